@@ -15,7 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Without entries, a zip is nothing but its end record.
+/// A zip without entries consists only of its end record.
 bool isEmptyZip(const QString& archive)
 {
     return QFileInfo(archive).size() == 22;
@@ -133,7 +133,7 @@ bool collectFileListRecursively(const QString& root, const QString& subFolder, Q
     QStringList filePaths;
     std::error_code error;
     std::error_code ignored;
-    // Qt leaves out names that are no valid text.
+    // Qt skips file names that are not valid UTF-8.
     for (fs::directory_iterator entry(FS::nativePath(folder), error), end; entry != end; entry.increment(error)) {
         const QString name = FS::decodeName(entry->path().filename());
         const QString path = folder + '/' + name;
@@ -219,7 +219,7 @@ bool extractFile(const QString& archive, const QString& entryName, const QString
     const QFileInfo target(targetPath);
     if (!file || !QDir().mkpath(target.absolutePath()))
         return false;
-    // The disk writer goes through no links, not even above the target.
+    // The disk writer refuses paths with links, even above the target.
     const QDir folder(QFileInfo(target.absolutePath()).canonicalFilePath());
     const auto disk = ArchiveWriter::createDiskWriter();
     return file->writeFile(disk.get(), folder.filePath(target.fileName()), folder, false);

@@ -10,7 +10,7 @@
 #include <functional>
 #include <optional>
 
-/// Failures are logged, and answered by false or no list.
+/// These functions log errors, and return false or nullopt on failure.
 namespace BWRZip {
 
 class ArchiveReader;
@@ -26,8 +26,8 @@ struct JarMod
     bool enabled = true;
 };
 
-/// Writes the game's jar anew, without its signatures and with the mods in it: of files of the same name, that of the
-/// last mod counts. After a failure there is no target, and the reason is what the system said, if it did.
+/// Writes a copy of the game's jar without its signatures and with the mods in it. Of files with the same name, that of
+/// the last mod is used. On failure, there is no target, and `reason` is the error of the system, if any.
 bool createModdedJar(const QString& sourceJar, const QString& targetJar, const QList<JarMod>& mods,
                      QString* reason = nullptr);
 

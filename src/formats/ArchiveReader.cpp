@@ -17,17 +17,17 @@ namespace BWRZip {
 
 namespace {
 
-/// What the bytes from 0x80 on mean in zip files that do not say otherwise.
+/// The characters for the bytes from 0x80 on, in zip files without another encoding.
 constexpr char16_t codePage437[] = u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐"
                                    u"└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
 static_assert(std::size(codePage437) == 128 + 1);
 
-/// A small archive can hold enough to fill the memory, be it as names.
+/// The limit for data, and for all names, as a small archive can hold enough to fill the memory.
 constexpr qsizetype maxSizeInMemory = 64 * 1024 * 1024;
 
 using EntryText = const char* (*)(archive_entry*);
 
-/// Names that are no UTF-8 become one character a byte, so that they stay apart.
+/// Decodes names that are not UTF-8 with one character for each byte, so that they stay different.
 QString textOf(archive_entry* entry, EntryText utf8, EntryText plain)
 {
     QString text = QString::fromUtf8(utf8(entry));
@@ -58,7 +58,7 @@ bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
         // The disk writer would look for a relative target in the working directory.
         const QString target = QDir::cleanPath(root.absoluteFilePath(hardLink));
         archive_entry_set_hardlink_utf8(entry, target.toUtf8());
-        // A symbolic link would lead elsewhere from its second place.
+        // A hard link to a symbolic link would lead elsewhere from its own folder.
         return inside && FS::isInside(rootPath, target) && !QFileInfo(target).isSymLink();
     }
 
@@ -71,19 +71,19 @@ bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
     return inside || path == rootPath;
 }
 
-/// Makes the entry fit to be written below the root. Returns why that cannot be, or null.
+/// Changes the entry so that it can safely be written below the root. Returns an error, or null.
 const char* confine(archive_entry* entry, const QDir& root)
 {
     const auto type = archive_entry_filetype(entry);
     if (type == AE_IFIFO || type == AE_IFCHR || type == AE_IFBLK)
-        return "special file"; // whoever opens it may wait for ever
+        return "special file"; // opening it may block for ever
 
     const QString name = textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname);
     const QString path = QDir::cleanPath(root.absoluteFilePath(name));
     if (QFile::encodeName(path).size() >= PATH_MAX)
         return "path too long"; // the disk writer would change the working directory to get there
 
-    // Who may read and write it is not for others to say.
+    // Of the permissions in the archive, only the one to execute is kept.
     const bool isRunnable = type == AE_IFDIR || (archive_entry_perm(entry) & 0111) != 0;
     archive_entry_set_perm(entry, isRunnable ? 0777 : 0666); // less the umask
     return keepInside(entry, path, root) ? nullptr : "file outside root";
@@ -114,7 +114,7 @@ QString systemError(archive* handle)
     return code > 0 ? qt_error_string(code) : QString();
 }
 
-/// What the library reads, a block at a time.
+/// The file that libarchive reads, a block at a time.
 struct ArchiveReader::File::Source
 {
     QFile file;
@@ -158,7 +158,7 @@ std::unique_ptr<ArchiveReader::File> ArchiveReader::open() const
     return nullptr;
 }
 
-/// A mere warning, such as one about the encoding of the name, does not hide an entry.
+/// Accepts entries with only a warning, such as one about the encoding of the name.
 bool ArchiveReader::goToNext(File& file)
 {
     const int status = isWorkAborted() ? ARCHIVE_FATAL : file.readNextHeader();
@@ -243,7 +243,7 @@ bool ArchiveReader::File::open(const QString& path, qint64 blockSize)
     m_source->block.resize(blockSize);
 
     archive_read_support_format_tar(handle);
-    // Left to itself, the library takes any number of compressions in each other, and starts programs for some.
+    // By default, libarchive accepts any number of nested compressions, and starts programs for some.
     const QByteArray start = m_source->file.peek(6);
     if (start.startsWith("\037\213"))
         archive_read_append_filter(handle, ARCHIVE_FILTER_GZIP);
@@ -352,7 +352,7 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
     if (status < ARCHIVE_WARN)
         return false;
 
-    // In an archive that is read as a stream, the sizes come behind the data.
+    // In a streamed archive, the sizes follow the data.
     const bool hasData = archive_entry_size(m_entry) > 0 || !archive_entry_size_is_set(m_entry);
     const bool copied = !hasData || copyData(out, notBlock);
     status = archive_write_finish_entry(out);
@@ -361,7 +361,7 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
     if (copied && status >= ARCHIVE_WARN)
         return true;
     if (!notBlock && isFile())
-        QFile::remove(textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname)); // only a part of it
+        QFile::remove(textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname)); // incomplete
     return false;
 }
 
@@ -375,7 +375,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
         const int status = archive_read_data_block(m_archive.get(), &block, &size, &offset);
         if (status == ARCHIVE_EOF)
             return true;
-        if (status < 0) { // also for a warning, which is all that a wrong checksum gives
+        if (status < 0) { // a wrong checksum is only a warning
             qCritical() << "Failed reading data block:" << error();
             return false;
         }
@@ -386,7 +386,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
         end = offset + la_int64_t(size);
         const la_ssize_t written =
             notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
-        if (written < 0) { // also for a warning, which is all that a full disk gives
+        if (written < 0) { // a full disk is only a warning
             qCritical() << "Failed writing data block:" << archive_error_string(out);
             m_writeError = systemError(out);
             return false;

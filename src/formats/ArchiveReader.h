@@ -14,11 +14,11 @@ struct archive_entry;
 
 namespace BWRZip {
 
-/// Reads zip archives, and tar archives as they are or with gzip or xz around them. Each walk opens the file anew, and
-/// ends early when the `WorkerTask` that it is for has been aborted: a small archive can unpack to any size.
+/// Reads zip archives, and tar archives, also with gzip or xz. Each iteration opens the file again, and ends early when
+/// its `WorkerTask` is aborted, as a small archive can unpack to any size.
 ///
-/// An archive that is damaged behind its first entries still reads as far as it goes, which is enough to look for a
-/// name or a picture. Who needs all of it asks `endedEarly()`.
+/// A damaged archive is read up to the first damaged entry, which is enough to look for a name or a picture. Callers
+/// that need all entries have to check `endedEarly()`.
 class ArchiveReader
 {
 public:
@@ -32,19 +32,19 @@ public:
     /// The names that `collectFiles` found, in the order of the archive.
     QStringList getFiles() const { return m_files; }
 
-    /// Adds to the names of earlier calls. False also when the archive is damaged, or has more names than anybody
-    /// needs.
+    /// Adds the names of all entries to those of earlier calls. Returns false also if the archive is damaged or has too
+    /// many.
     bool collectFiles(bool onlyFiles);
 
-    /// Whether the collected names have this file or folder, in whatever case.
+    /// Whether the collected names include this file or folder, in any case.
     bool exists(const QString& path) const;
 
-    /// Calls back for each entry until the call returns false, which counts as a failure, or sets `stop`.
-    /// The file is only valid during the call. Data that is not read is skipped.
+    /// Calls `callback` for each entry, until it sets `stop`, or returns false, which counts as a failure. The file is
+    /// only valid during the call. Unread data is skipped.
     bool parse(const std::function<bool(File* file, bool& stop)>& callback);
     bool parse(const std::function<bool(File* file)>& callback);
 
-    /// Whether the last walk met a damaged entry, behind which nothing can be found.
+    /// Whether the last iteration was aborted, or stopped at a damaged entry.
     bool endedEarly() const { return m_endedEarly; }
 
     /// The first entry of exactly this name, ready to be read; null when there is none.
@@ -60,7 +60,7 @@ private:
     bool m_endedEarly = false;
 };
 
-/// The entry that a walk has come to.
+/// The current entry of an iteration.
 class ArchiveReader::File
 {
 public:
@@ -69,30 +69,30 @@ public:
 
     QString filename() const;
     bool isFile() const;
-    /// Its data cannot be read without a password, which nobody is asked for.
+    /// Whether the data is encrypted. The player cannot enter a password.
     bool isLocked() const;
     QDateTime dateTime() const;
     const char* error() const;
 
-    /// The entry that this one is another name of; empty for most.
+    /// The entry that this hard link refers to; empty for other entries.
     QString hardLink() const;
     void setHardLink(const QString& name);
 
-    /// Returns what could be read; `status` is 1 when that is all. Stops at 64 MiB.
+    /// Returns the data that could be read, at most 64 MiB. `status` is 1 if that is all.
     QByteArray readAll(int* status = nullptr);
     bool skip();
 
     /// Writes the entry to a zip writer, which takes plain data (`notBlock`), or to a disk writer, which takes blocks
-    /// and their places. An empty target name keeps that of the entry.
+    /// with offsets. If `targetName` is empty, the entry keeps its name.
     ///
-    /// With a root, only files, folders and links are written, and none that leads out of it. A disk writer goes
-    /// through no links at all, so its root has to be a canonical path.
+    /// With a root, only files, folders and links are written, and none that leads out of it. Disk writers refuse paths
+    /// with links, so the root has to be a canonical path.
     bool writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root, bool notBlock);
     bool writeFile(archive* out, const QString& targetName = {}, bool notBlock = false)
     {
         return writeFile(out, targetName, std::nullopt, notBlock);
     }
-    /// What the system said when the last write failed, such as that the disk is full. Empty for other reasons.
+    /// The system's error for the last failed write, such as a full disk. Empty for other errors.
     QString writeError() const { return m_writeError; }
 
     int readNextHeader();
@@ -108,16 +108,16 @@ private:
     bool open(const QString& path, qint64 blockSize);
     bool copyData(archive* out, bool notBlock);
 
-    std::unique_ptr<Source> m_source; ///< the handle reads from it
+    std::unique_ptr<Source> m_source; ///< `m_archive` reads from it
     std::unique_ptr<archive, Release> m_archive;
-    archive_entry* m_entry = nullptr; ///< belongs to the handle
+    archive_entry* m_entry = nullptr; ///< owned by `m_archive`
     QString m_writeError;
 };
 
-/// What to tell the player of an archive with locked entries.
+/// The message for the player about an archive with encrypted entries.
 QString passwordNeeded();
 
-/// The same when the archive, which could not be read, has some; else empty.
+/// Returns `passwordNeeded()` if an archive that could not be read has encrypted entries, else an empty string.
 QString whyLocked(const QString& archivePath);
 
 } // namespace BWRZip

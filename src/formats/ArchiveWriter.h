@@ -8,18 +8,18 @@
 
 namespace BWRZip {
 
-/// Held while a disk writer is made or given an entry. It then learns the umask by changing it, which counts for the
-/// whole process: two at once could leave it changed.
+/// Locked while a disk writer is created or gets an entry. libarchive then reads the umask by changing it for the whole
+/// process, and two threads at once could leave it changed.
 inline QMutex umaskMutex;
 
-/// The name for an archive, in UTF-8. One that is no valid text keeps the characters that stand for its bytes.
+/// Encodes a file name in UTF-8. Bytes that are not valid UTF-8 stay the characters that `FS::decodeName` made of them.
 QByteArray nameInArchive(const QString& name);
 
-/// Empty for an error that is none of the system's.
+/// The system's error for the last operation; empty for other errors.
 QString systemError(archive* handle);
 
-/// Writes a new zip archive, entry by entry and without compression. That is fast, for archives that are soon thrown
-/// away; all others are written by `ZipWriter`. An older archive is replaced when the writer is closed or destroyed.
+/// Writes a new zip archive without compression, which is fast. Use this only for temporary archives, and `ZipWriter`
+/// for all others. An old archive is replaced when the writer is closed or destroyed.
 class ArchiveWriter
 {
 public:
@@ -30,10 +30,10 @@ public:
     bool open();
     bool close();
 
-    /// Gives up, unless the archive is closed already.
+    /// Discards the new archive, unless it is closed already.
     void discard();
 
-    /// What the system said to a write that has just failed, such as that the disk is full. Empty for other reasons.
+    /// The system's error for a write that has just failed, such as a full disk. Empty for other errors.
     QString error() const;
 
     /// A link is stored as a link, with an absolute target.
@@ -46,19 +46,19 @@ public:
     };
     using DiskWriter = std::unique_ptr<archive, CloseAndFree>;
 
-    /// Extracts entries to absolute paths. It refuses those that go through ".." or a link. Folders get their times
-    /// and permissions at the end, when the writer goes away.
+    /// Creates a writer that extracts entries to absolute paths, but refuses those with ".." or a link in them. Folders
+    /// get their times and permissions when the writer is destroyed.
     static DiskWriter createDiskWriter();
 
-    /// Spares a disk writer the search for links, for files that go into the same folder as the last one.
+    /// Lets a disk writer skip the search for links, for files in the same folder as the last one.
     static void setFolderIsKnown(archive* diskWriter, bool known);
 
 private:
     bool writeHeader(archive_entry* entry, const QString& entryName);
 
     QString m_filename;
-    QString m_error;              ///< where `m_archive` does not know it
-    archive* m_archive = nullptr; ///< only while open, like the next
+    QString m_error;              ///< if `m_archive` does not have it
+    archive* m_archive = nullptr; ///< null unless open, like `m_file`
     std::optional<PSaveFile> m_file;
 };
 

@@ -6,8 +6,8 @@
 
 #include <optional>
 
-/// The metadata that some mods bring in a CSS-like text, such as `@nilmod { name: "Some mod"; version: 1.0 }`.
-/// No CSS parser: it picks out blocks and pairs, and passes over whatever else there is.
+/// Reads the CSS-like metadata of some mods, such as `@nilmod { name: "Some mod"; version: 1.0 }`. This is no complete
+/// CSS parser: it extracts blocks and properties, and ignores everything else.
 class QDCSS
 {
 public:

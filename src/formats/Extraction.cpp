@@ -38,13 +38,13 @@ bool Extraction::write(ArchiveReader::File* file, const Place& place)
         return false;
     const auto realPath = [this](const Place& place) { return m_realTarget + place.path.mid(m_target.size()); };
 
-    // A hard link names another entry, which has gone to a new place as well.
+    // A hard link refers to another entry, which also has a new path now.
     const QString hardLink = file->hardLink();
     const auto linked = hardLink.isEmpty() ? std::nullopt : placeOf(hardLink);
     if (linked && isInTarget(*linked))
         file->setHardLink(realPath(*linked));
 
-    // When the last file went into the same folder, nothing can have put a link in the folder's place since.
+    // If the last file is in the same folder, no entry can have replaced that folder by a link since.
     const QString path = realPath(place);
     const QString folder = file->isFile() && hardLink.isEmpty() ? path.left(path.lastIndexOf('/')) : QString();
     ArchiveWriter::setFolderIsKnown(m_disk.get(), !folder.isEmpty() && folder == m_lastFolder);

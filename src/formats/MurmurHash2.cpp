@@ -43,7 +43,7 @@ quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& 
     for (int byte = 0; byte < 256; ++byte)
         kept[byte] = leaveOut(quint8(byte)) ? 0 : 1;
 
-    // In front there is room for the bytes that the last block left over, too few for a group.
+    // Has room for a block after up to three bytes that the last block left over.
     const auto buffer = std::make_unique_for_overwrite<quint8[]>(3 + size_t(bufferSize));
     std::fill_n(buffer.get(), 4, quint8(0));
     const auto read = [&](quint8* to) { return std::max(0, reader.read(reinterpret_cast<char*>(to), bufferSize)); };
@@ -57,7 +57,7 @@ quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& 
 
     reader.rewind();
     IncrementalHashInfo state{.hash = 1 ^ length, .unmixed = length};
-    quint8* rest = buffer.get(); // the end of what was left over
+    quint8* rest = buffer.get(); // the end of the bytes left over
     do {
         const quint8* const end = rest + read(rest);
         for (const quint8* byte = rest; byte != end; ++byte) {

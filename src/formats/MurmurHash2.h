@@ -5,11 +5,11 @@
 
 #include <functional>
 
-/// The fingerprint by which CurseForge knows files: MurmurHash2 with seed 1 over the bytes that are not left out.
-/// How many those are goes into the hash before the first of them, so the bytes are read twice.
+/// The fingerprint of files on CurseForge: MurmurHash2 with seed 1, without certain bytes. The hash begins with the
+/// number of the other bytes, so the file is read twice.
 namespace Murmur2 {
 
-/// Where the bytes come from. After an error too a reader must say that it is at its end, or hashing never ends.
+/// The source of the bytes. `atEnd` must return true after an error, too, or hashing never ends.
 class Reader
 {
 public:
@@ -25,13 +25,13 @@ public:
 struct IncrementalHashInfo
 {
     quint32 hash;
-    quint32 unmixed; ///< how many bytes are still to come
+    quint32 unmixed; ///< number of bytes still to be hashed
 };
 
-/// Mixes in the next four bytes, or the rest when fewer are to come, and with the rest completes the hash.
+/// Adds the next four bytes to the hash. If fewer are left, adds these and completes the hash.
 void FourBytes_MurmurHash2(const quint8* group, IncrementalHashInfo& state);
 
-/// Leaves the reader open, at its end. `leaveOut` is asked once for each value that a byte can have.
+/// Leaves the reader open, at its end. `leaveOut` is called once for each possible value of a byte.
 quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& leaveOut);
 
 } // namespace Murmur2

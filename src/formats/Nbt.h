@@ -10,8 +10,8 @@
 #include <utility>
 #include <vector>
 
-/// The game's own format, here as a tree in memory: tags are numbers, strings, arrays, lists and compounds, and a
-/// value owns one of them. Names and strings are bytes, in the game's files UTF-8. `NbtIo.h` reads and writes trees.
+/// The game's NBT format as a tree in memory. Tags are numbers, strings, arrays, lists and compounds, and a `value`
+/// owns one of them. Names and strings are encoded (see `NbtText.h`). `NbtIo.h` reads and writes trees.
 namespace nbt {
 
 namespace io {
@@ -19,7 +19,7 @@ class stream_reader;
 class stream_writer;
 } // namespace io
 
-/// The numbers are those of the format.
+/// The values are those of the file format.
 enum class tag_type : std::int8_t {
     End = 0, ///< only ends a compound in a file
     Byte = 1,
@@ -34,7 +34,7 @@ enum class tag_type : std::int8_t {
     Compound = 10,
     Int_Array = 11,
     Long_Array = 12,
-    Null = -1, ///< of an empty value, and the content of a list that never had any
+    Null = -1, ///< type of an empty `value`, and of the content of a list that never had any
 };
 
 bool is_valid_type(int type, bool allow_end = false);
@@ -93,7 +93,7 @@ class tag
 public:
     virtual ~tag() = default;
 
-    /// An empty tag, or the number 0. Throws `std::invalid_argument` for a type without tags.
+    /// Creates an empty tag, or the number 0. Throws `std::invalid_argument` for a type without tags.
     static std::unique_ptr<tag> create(tag_type type);
 
     virtual tag_type get_type() const = 0;
@@ -120,7 +120,7 @@ private:
     virtual bool equal_contents(const tag& sameClass) const = 0;
 };
 
-/// Owns a tag, or is empty. A copy has a tag of its own.
+/// Owns a tag, or is empty. A copy clones the tag.
 class value
 {
 public:
@@ -148,7 +148,7 @@ private:
     std::unique_ptr<tag> m_tag;
 };
 
-/// Lets plain numbers and texts be given where a value is wanted.
+/// Implicitly converts numbers and strings to values.
 class value_initializer : public value
 {
 public:
@@ -166,7 +166,7 @@ public:
 
 namespace detail {
 
-/// What all classes of tags do in the same way.
+/// CRTP base class that implements what all tags have in common.
 template <class Tag>
 class crtp_tag : public tag
 {
@@ -258,7 +258,7 @@ private:
     std::string m_text;
 };
 
-/// The values all have the content type, which the first one sets.
+/// All elements have the same type, which is set by the first one.
 class tag_list final : public detail::crtp_tag<tag_list>
 {
 public:
@@ -284,7 +284,7 @@ private:
     tag_type m_contentType = tag_type::Null;
 };
 
-/// Values under names, which are in the order of their bytes.
+/// Values by name, sorted by the bytes of the names.
 class tag_compound final : public detail::crtp_tag<tag_compound>
 {
 public:
@@ -298,14 +298,14 @@ public:
     auto begin() const { return m_members.begin(); }
     auto end() const { return m_members.end(); }
 
-    /// Throws `std::out_of_range` when there is none of the name.
+    /// Throws `std::out_of_range` when there is no such member.
     value& at(const std::string& name) { return m_members.at(name); }
     const value& at(const std::string& name) const { return m_members.at(name); }
     value& operator[](const std::string& name) { return at(name); }
     const value& operator[](const std::string& name) const { return at(name); }
 
-    /// Both return where the member is and whether it is new. `put` replaces an old one; `insert` lets it be, and
-    /// then leaves the given value alone.
+    /// Both return an iterator to the member, and whether it is new. `put` replaces an old member; `insert` keeps that,
+    /// and then does not move from `given`.
     std::pair<Members::iterator, bool> put(const std::string& name, value_initializer&& given);
     std::pair<Members::iterator, bool> insert(const std::string& name, value_initializer&& given);
 

@@ -93,7 +93,7 @@ std::pair<std::string, std::unique_ptr<tag_compound>> stream_reader::read_compou
 std::unique_ptr<tag> stream_reader::read_payload(tag_type type)
 {
     constexpr std::int32_t deepest = 1024;
-    // In memory a tag takes up to 70 times its room in the file: a small one could fill it. No world comes near this.
+    // In memory, a tag takes up to 70 times its size in the file, so a small file could fill it. No world has as many.
     constexpr std::int32_t mostTags = 10'000'000;
 
     if (m_depth >= deepest)
@@ -169,7 +169,7 @@ void tag_array<Number>::read_payload(io::stream_reader& reader)
                                                                : "tag_long_array";
     const std::size_t count = readCount(reader, name);
 
-    // The count may be a lie, so room is made for one block at a time.
+    // The count may be false, so memory is allocated for one block at a time.
     constexpr std::size_t blockSize = 65'536 / sizeof(Number);
     m_numbers.clear();
     while (m_numbers.size() < count) {
@@ -249,7 +249,7 @@ void tag_compound::read_payload(io::stream_reader& reader)
     m_members.clear();
     for (tag_type type; (type = reader.read_type(true)) != tag_type::End;) {
         std::string name = readKey(reader, type);
-        m_members.try_emplace(std::move(name), reader.read_payload(type)); // the first of a name stays
+        m_members.try_emplace(std::move(name), reader.read_payload(type)); // keeps the first of a name
     }
 }
 

@@ -9,7 +9,7 @@
 #include <ostream>
 #include <stdexcept>
 
-/// Numbers in a stream. After a failed read the number means nothing; the stream tells.
+/// Read and write numbers in a stream. Check the stream after reading: on failure, the number is meaningless.
 namespace endian {
 
 enum endian { little, big };
@@ -48,16 +48,16 @@ void write_big(std::ostream& stream, Number number)
 
 } // namespace endian
 
-/// The game's files: big-endian, with a compound at the root. "level.dat" is zipped, which is not undone here.
+/// Reads and writes the game's files: big-endian, with a compound at the root. Does not unzip "level.dat".
 namespace nbt::io {
 
-/// The data is damaged, cut short or hostile.
+/// The data is damaged, truncated or hostile.
 class input_error : public std::runtime_error
 {
     using std::runtime_error::runtime_error;
 };
 
-/// Throws `input_error`. What follows the root is not read.
+/// Throws `input_error`. Data after the root is not read.
 std::pair<std::string, std::unique_ptr<tag_compound>> read_compound(std::istream& stream, endian::endian order);
 
 /// Throws `std::length_error` for what is too long for the format, `std::logic_error` for values that are empty or

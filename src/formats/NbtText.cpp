@@ -3,7 +3,7 @@
 
 namespace nbt {
 
-/// Java writes both halves of a character beyond the first 65,536 as if each were one.
+/// Modified UTF-8 encodes both surrogates of a character separately.
 QString decodeText(const std::string& bytes)
 {
     constexpr char leadOfHalf = '\xed';

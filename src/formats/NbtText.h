@@ -5,11 +5,11 @@
 
 #include <string>
 
-/// The texts in the game's files. Java writes them in its own form of UTF-8. Where that differs from the usual one, as
-/// for an emoji, the game cannot open a file with the usual one.
+/// Converts texts in the game's files, which have Java's modified UTF-8. Where standard UTF-8 differs from that, as for
+/// an emoji, the game cannot open the file.
 namespace nbt {
 
-/// Also reads the usual UTF-8, which other tools write.
+/// Also decodes standard UTF-8, which other tools write.
 QString decodeText(const std::string& bytes);
 std::string encodeText(const QString& text);
 

@@ -5,7 +5,7 @@
 
 bool isShallowToml(const QByteArray& text)
 {
-    // Each dot outside texts and comments can open one more table. Real files have one dot for each dependency.
+    // Each dot outside strings and comments can nest one more table. Real files have one dot for each dependency.
     constexpr int mostDots = 500;
     static const QRegularExpression textsAndComments(
         R"re("""(?:[^"\\]|\\.|"(?!""))*+"{3,5}|'''.*?'{3,5}|"(?:[^"\\\n]|\\.)*+"|'[^'\n]*'|#[^\n]*)re",

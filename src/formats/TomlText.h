@@ -3,6 +3,6 @@
 
 class QByteArray;
 
-/// Whether a TOML text from outside can go into the library that parses it. The library frees tables within tables by
-/// recursion, so that a key such as "a.a.a", with some thousand parts, would end the program.
+/// Whether an untrusted TOML text can safely be parsed. The library frees nested tables by recursion, so a key such as
+/// "a.a.a", with some thousand parts, would overflow the stack.
 bool isShallowToml(const QByteArray& text);

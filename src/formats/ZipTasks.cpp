@@ -62,7 +62,7 @@ QString ExportToZipTask::exportZip(const Export& content, const IsAborted& isAbo
         if (!isLeftOut)
             return writer.error().isEmpty() ? tr("Could not read and compress %1").arg(path) : zipError();
         if (i < total)
-            files.append(file); // once more in the end: games delete some files just before they replace them
+            files.append(file); // retried at the end: games delete some files just before they replace them
     }
     return writer.close() ? QString() : zipError();
 }
@@ -88,7 +88,7 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
     if (!reader.collectFiles(true))
         return tr("Failed to enumerate files in archive");
     const qint64 total = reader.getFiles().size();
-    if (total == 0 || isAborted()) // the target may have been deleted meanwhile, and must not come back
+    if (total == 0 || isAborted()) // do not recreate the target, which may have been deleted after an abort
         return {};
 
     Extraction extraction(prefix, target, Extraction::Names::AsTheyAre);

@@ -7,26 +7,25 @@
 #include <QMap>
 #include <QSet>
 
-/// When one of these tasks is aborted or let go of, its work ends before the next file.
+/// When one of these tasks is aborted or deleted, its work stops before the next file.
 namespace BWRZip {
 
-/// Writes files of a folder, and others from memory, to a new zip archive. A failure leaves no archive, or the old one
-/// that was to be replaced.
+/// Writes files of a folder, and others from memory, to a new zip archive. On failure, an old archive is kept.
 class ExportToZipTask : public FallibleTask
 {
     Q_OBJECT
 
 public:
-    /// `prefix` goes before the names of the files. Links are stored as such unless they are followed.
+    /// `prefix` is prepended to the names of the files. Links are stored as links, unless `followSymlinks` is set.
     ExportToZipTask(const QString& archivePath, const QDir& folder, const QList<QFileInfo>& files,
                     const QString& prefix = {}, bool followSymlinks = false);
 
-    // For before the task is started.
+    // To be called before the start.
 
     /// Paths relative to the folder.
     void setExcludeFiles(const QStringList& paths) { m_export->excluded = QSet<QString>(paths.begin(), paths.end()); }
     void addExtraFile(const QString& entryName, const QByteArray& data) { m_export->extra.insert(entryName, data); }
-    /// On: what others delete before its turn is left out, as where a game runs.
+    /// On: skips files that are deleted meanwhile, as by a running game.
     void setFilesMayVanish(bool mayVanish) { m_export->filesMayVanish = mayVanish; }
 
 protected:
@@ -59,7 +58,7 @@ class ExtractZipTask : public FallibleTask
 public:
     ExtractZipTask(const QString& archivePath, const QDir& target, const QString& prefix);
 
-    /// `abort` works all the same: the task around this one decides whether the player may stop it.
+    /// `abort` still works: the task that runs this one decides whether the player may abort.
     bool canAbort() const override { return false; }
 
 protected:

@@ -20,8 +20,8 @@ constexpr qint64 partSize = 1024 * 1024;
 constexpr int maxPackedBatches = 32;
 
 constexpr qint64 maxShortCount = 0xffff;
-constexpr qint64 maxShortSize = 0xffffffff;          ///< also says that the number follows in 64 bits
-constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< when packed, too: what cannot be compressed grows a little
+constexpr qint64 maxShortSize = 0xffffffff;          ///< also means that a 64-bit number follows
+constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< even compressed, as incompressible data grows a little
 
 Bytef* bytesOf(const QByteArray& data)
 {
@@ -40,7 +40,7 @@ QByteArray littleEndian(Numbers... numbers)
     return bytes;
 }
 
-/// Date and time of the local clock, as zip has had them from the beginning.
+/// Local date and time in the DOS format of zip files.
 quint32 toDosTime(const QDateTime& time)
 {
     const QDate date = time.date();
@@ -102,7 +102,7 @@ bool ZipWriter::close()
 
 bool ZipWriter::add(const Part& part)
 {
-    constexpr qint64 ownWork = 8 * 1024; // for each file, as if it were that much longer
+    constexpr qint64 ownWork = 8 * 1024; // the overhead of each file, in bytes of content
     m_batch.append(part);
     m_batchSize += part.content.size() + ownWork;
     if (m_batchSize >= partSize)
@@ -121,7 +121,7 @@ void ZipWriter::packBatch()
     m_batchSize = 0;
 }
 
-/// Packs a part by itself, so that it need not wait for the parts before it.
+/// Compresses a part independently, so that it need not wait for the parts before it.
 ZipWriter::PackedPart ZipWriter::pack(const Part& part)
 {
     const auto size = part.content.size();
@@ -136,7 +136,7 @@ ZipWriter::PackedPart ZipWriter::pack(const Part& part)
     stream.avail_out = uInt(packed.size());
     deflate(&stream, part.isLast ? Z_FINISH : Z_SYNC_FLUSH);
     packed.truncate(qsizetype(stream.total_out));
-    packed.squeeze(); // it waits for the parts before
+    packed.squeeze(); // to save memory while it waits to be written
     deflateEnd(&stream);
     return {packed, part.isLast, quint32(crc32_z(0, bytesOf(part.content), size_t(size))), size};
 }

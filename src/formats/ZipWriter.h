@@ -7,8 +7,8 @@
 
 namespace BWRZip {
 
-/// Writes a new zip archive, and compresses on all cores: large files in parts, small ones several at once. The archive
-/// takes the place of an older one when it is closed, and only then.
+/// Writes a new zip archive, and compresses on all cores: large files in parts, small ones in batches. An old archive
+/// is only replaced by `close`.
 class ZipWriter
 {
 public:
@@ -20,18 +20,18 @@ public:
 
     bool open() { return m_file.open(QIODevice::WriteOnly); }
 
-    // When one of these fails, the archive cannot be finished, unless it was a missing file.
+    // After a failure of one of these, the archive cannot be completed, unless the file was missing.
 
     bool addFile(const QString& path, const QString& entryName);
-    /// With an absolute target.
+    /// Stores a link with an absolute target.
     bool addLink(const QFileInfo& link, const QString& entryName);
     bool addData(const QString& entryName, const QByteArray& data);
     bool close();
 
-    /// The last file was not there, even if it is by now.
+    /// Whether the last file was missing, even if it exists by now.
     bool wasMissing() const { return m_wasMissing; }
 
-    /// Why the archive cannot be written. Empty when the cause is a file that cannot be read.
+    /// The error in writing the archive. Empty when a file to be added could not be read.
     QString error() const { return m_file.error() == QFile::NoError ? m_syncError : m_file.errorString(); }
 
 private:
@@ -58,7 +58,7 @@ private:
     {
         QByteArray content;
         bool isLast;
-        quint32 checksum; ///< of the content before it was packed, like the size
+        quint32 checksum; ///< of the uncompressed content, like the size
         qint64 size;
     };
 
@@ -76,8 +76,8 @@ private:
     bool m_wasMissing = false;
     const std::function<bool()> m_isAborted;
     QList<Entry> m_entries;
-    qsizetype m_written = 0; ///< of the entries
-    QList<Part> m_batch;     ///< for the next worker
+    qsizetype m_written = 0; ///< number of complete entries
+    QList<Part> m_batch;     ///< parts for the next worker
     qint64 m_batchSize = 0;
     QQueue<QFuture<QList<PackedPart>>> m_packedBatches;
 };
