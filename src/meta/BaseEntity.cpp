@@ -22,8 +22,7 @@ namespace {
 
 const QString metaFolder = "meta";
 
-/// Names come from instances of others too, and must not lead to another document, into its place, or out of the
-/// folder.
+/// Names may come from untrusted instances, and must not lead to another document, below one, or out of the folder.
 bool isDocumentName(const QString& name)
 {
     const QStringList parts = name.split('/');
@@ -36,7 +35,7 @@ void parseEntity(BaseEntity& entity, const QByteArray& data, const QString& what
     entity.parse(Json::requireObject(Json::requireDocument(data, what), what));
 }
 
-/// Hands a downloaded document to its entity before it is stored, so that no document is stored that cannot be read.
+/// Parses a downloaded document before it is stored, so that no invalid document is stored.
 class ParsingValidator : public Net::Validator
 {
 public:
@@ -102,7 +101,7 @@ BaseEntity::BaseEntity() : m_link(std::make_shared<EntityLink>())
 BaseEntity::~BaseEntity()
 {
     m_link->entity = nullptr;
-    abortDownload(); // it is deleted later than we are
+    abortDownload(); // the download is deleted later than this object
 }
 
 void BaseEntity::abortDownload()
@@ -123,7 +122,7 @@ void BaseEntity::forgetServer()
 
 QUrl BaseEntity::url() const
 {
-    // Only a path: names come from instances of others too, and must not lead to another server.
+    // Only a path, as names may come from untrusted instances, and must not lead to another server.
     QUrl document;
     document.setPath(localFilename(), QUrl::DecodedMode);
     return QUrl(serverAddress()).resolved(document);
@@ -171,8 +170,8 @@ void BaseEntityLoadTask::executeTask()
         download();
 }
 
-/// Reads the copy on the disk when it is what the service announced, or when an older one will do. True when it is
-/// current. A damaged copy is deleted.
+/// Reads the copy on the disk if it has the expected digest, or if it may be old. Returns whether it is current.
+/// Deletes a damaged copy.
 bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 {
     const QString path = QDir(metaFolder).absoluteFilePath(m_name);
@@ -186,7 +185,7 @@ bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
         QByteArray data;
         if (isNew || (local.isEmpty() && !expected.isEmpty())) {
             setStatus(tr("Loading local file"));
-            if (!m_link->entity) // a receiver has let it go
+            if (!m_link->entity) // a slot has deleted the entity
                 return false;
             data = FS::read(path);
             local = QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
@@ -206,7 +205,7 @@ bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 
 void BaseEntityLoadTask::download()
 {
-    // The download may begin after this task has gone. So `make` owns the link, in which the place lies.
+    // The download may start after this task was deleted. So `make` owns the link, which contains the `Place`.
     const auto make = [link = m_link, force = m_force] { return makeDownload(link, force); };
     m_download = makeShared<SharedTask>(m_link->download, make);
     connect(m_download.get(), &Task::succeeded, this, &BaseEntityLoadTask::downloadSucceeded);
@@ -229,12 +228,12 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
     const QString& expected = entity->m_expectedSha256;
     const MetaEntryPtr entry = app->metacache()->resolveEntry(metaFolder, name);
     entry->stale = true;
-    // Else "not modified" may be the answer, which is good only for a file that we have read and take for current.
+    // Otherwise the answer may be "not modified", which is only useful for a copy that was read and may be current.
     if (force || !expected.isEmpty() || entity->m_status == BaseEntity::LoadStatus::NotLoaded)
         entry->refetch();
 
     const auto request = Net::ApiDownload::makeCached(entity->url(), entry);
-    request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // else the copy does
+    request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // otherwise the copy is used
     if (!expected.isEmpty())
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha256, expected));
     request->addValidator(new ParsingValidator(link));
@@ -251,7 +250,7 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
 void BaseEntityLoadTask::downloadSucceeded()
 {
     BaseEntity* const entity = m_link->entity;
-    if (!entity) { // let go by somebody who waited for the same download
+    if (!entity) { // deleted by a slot of another task with the same download
         emitAborted();
         return;
     }
@@ -278,8 +277,8 @@ void BaseEntityLoadTask::downloadFailed(const QString& reason)
     emitSucceeded();
 }
 
-/// An entity aborts the download in its destructor. Receivers of this task's signals hear of that afterwards, because
-/// they may look at the entity's owner, which is then being destroyed, too.
+/// An entity aborts the download in its destructor. The signals of this task are then queued, because their receivers
+/// may use the entity's owner, which is being destroyed, too.
 void BaseEntityLoadTask::downloadAborted()
 {
     const auto when = m_link->entity ? Qt::DirectConnection : Qt::QueuedConnection;

@@ -15,31 +15,31 @@ namespace Meta {
 
 class BaseEntity;
 
-/// Where the metadata service is: the player's choice, else what is built in. Empty when nobody has named one.
+/// The address of the metadata service: the player's choice, or the built-in one. Empty when there is none.
 QString serverAddress();
-/// Tells the player so, and what to do.
+/// The message for the player that there is no metadata server, and what to do.
 QString noServerText();
 
-/// How load tasks reach their entity, which may go before they have ended.
+/// Shared by an entity and its load tasks, as the entity may be deleted before they have ended.
 struct EntityLink
 {
-    BaseEntity* entity = nullptr; ///< null when it has gone
+    BaseEntity* entity = nullptr; ///< null after the entity was deleted
     SharedTask::Place download;
-    /// Set by a failed download: a silent service shall not hold up each step of a launch.
+    /// Until then any copy is used. Set by a failed download, so that not every step of a launch waits for the service.
     QDeadlineTimer copyDoesUntil;
-    bool isMissing = false; ///< said the service when it was last asked
+    bool isMissing = false; ///< the service answered 404 to the last request
 };
 
-/// What the metadata service describes in one document: its index, a package or a version. The document that lists
-/// this one announces its digest, by which a copy on the disk is known to be current.
-/// A load task that is left without its entity ends as aborted.
+/// An object that the metadata service describes in one document: its index, a package or a version. The document that
+/// lists this one has its digest, which tells whether a copy on the disk is current. When an entity is deleted, its
+/// load tasks end as aborted.
 class BaseEntity
 {
 public:
     enum class LoadStatus {
         NotLoaded,
         Local,  ///< read from the copy on the disk
-        Remote, ///< asked for in this run
+        Remote, ///< downloaded in this run, or found to be unchanged
     };
 
     BaseEntity();
@@ -47,27 +47,27 @@ public:
     BaseEntity(const BaseEntity&) = delete;
     BaseEntity& operator=(const BaseEntity&) = delete;
 
-    /// Where the document lies, below the service's address as well as below the folder "meta".
+    /// The path of the document, relative to the service's address and to the folder "meta".
     virtual QString localFilename() const = 0;
     virtual QUrl url() const;
-    /// Takes over what the document says; throws an `Exception`, and changes nothing, when it is no good.
+    /// Merges the document into this object. Throws an `Exception`, and changes nothing, if the document is invalid.
     virtual void parse(const QJsonObject& document) = 0;
 
-    /// The caller starts the task, and may abort it without harm to others: all who load at the same time share the
-    /// download.
+    /// Returns a task that the caller has to start. Simultaneous load tasks share one download, which continues when
+    /// one of them is aborted.
     Task::Ptr loadTask(Net::Mode mode, bool forceUpdate = false);
 
     LoadStatus status() const { return m_status; }
-    /// Whether the data is what the service has now, as far as we were told.
+    /// Whether the data is up to date, as far as known.
     bool isLoaded() const;
-    /// Whether the service has no such document. There may be a copy of an earlier one.
+    /// Whether the service has no such document. There may still be an old copy.
     bool isMissing() const { return m_link->isMissing; }
 
     /// As lower-case hexadecimal digits.
     void setSha256(const QString& sha256) { m_expectedSha256 = sha256; }
     QString expectedSha256() const { return m_expectedSha256; }
 
-    /// What was said of the document does not count any more: another server is asked from now on.
+    /// Discards what the old server has told about the document, as another server is used from now on.
     virtual void forgetServer();
 
 private:
@@ -81,8 +81,8 @@ private:
     const std::shared_ptr<EntityLink> m_link;
 };
 
-/// Uses the copy on the disk when it is good enough, else downloads the document. When the service does not give it,
-/// any copy does, unless the load is forced.
+/// Uses the copy on the disk if it is current, or else downloads the document. If the download fails, uses any copy,
+/// unless the load is forced.
 class BaseEntityLoadTask : public Task
 {
     Q_OBJECT

@@ -6,7 +6,7 @@
 
 #include <QAbstractListModel>
 
-/// A list of versions that can load itself. One numbering of roles for all such lists lets one picker show any.
+/// A list of versions that can load itself. All such lists have the same roles, so that one picker can show any.
 class BaseVersionList : public QAbstractListModel
 {
     Q_OBJECT
@@ -36,11 +36,11 @@ public:
     /// Whether the versions come from the metadata server.
     virtual bool needsServer() const { return false; }
 
-    /// `row` lies below `count()`.
+    /// `row` must be less than `count()`.
     virtual BaseVersion::Ptr at(int row) const = 0;
     virtual int count() const = 0;
 
-    /// The roles that this list fills, from which a picker chooses its columns.
+    /// The roles for which this list has data. Pickers choose their columns from them.
     virtual QList<int> providesRoles() const;
 
     virtual BaseVersion::Ptr findVersion(const QString& descriptor);
@@ -56,6 +56,6 @@ public slots:
     virtual void updateListData(QList<BaseVersion::Ptr> versions) = 0;
 
 protected:
-    /// "java17" as people write it.
+    /// Turns "java17" into "Java 17".
     static QString javaMajorText(const QString& name);
 };

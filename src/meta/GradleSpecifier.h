@@ -5,8 +5,8 @@
 
 #include <optional>
 
-/// The coordinate of a Maven artifact: "group:artifact:version", then ":classifier" and "@extension" if need be.
-/// A text that is none has no file name and no path, and prints as it was given.
+/// The coordinate of a Maven artifact: "group:artifact:version", with an optional ":classifier" and "@extension". An
+/// invalid one has no file name and no path, and `toString` returns the original text.
 class GradleSpecifier
 {
 public:
@@ -18,17 +18,17 @@ public:
     const QString& artifactId() const { return m_artifactId; }
     const QString& version() const { return m_version; }
     const QString& classifier() const { return m_classifier; }
-    /// None means "jar".
+    /// The default is "jar".
     const std::optional<QString>& extension() const { return m_extension; }
 
     void setClassifier(const QString& classifier) { m_classifier = classifier; }
 
     QString toString() const;
     QString fileName() const;
-    /// Where it lies in a repository.
+    /// The path in a repository.
     QString toPath(const QString& fileNameOverride = {}) const;
 
-    /// Whatever their versions and extensions.
+    /// Ignores versions and extensions.
     bool sameArtifact(const GradleSpecifier& other) const;
 
 private:

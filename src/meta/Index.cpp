@@ -103,7 +103,7 @@ Task::Ptr Index::loadVersion(const QString& uid, const QString& version, Net::Mo
 
 Version::Ptr Index::getLoadedVersion(const QString& uid, const QString& version)
 {
-    const Version::Ptr entry = get(uid, version); // now, as the texts may belong to somebody who vanishes meanwhile
+    const Version::Ptr entry = get(uid, version); // first, as the arguments may be deleted during the load
     runToEnd(*loadVersion(uid, version, Net::Mode::Online));
     return entry;
 }
@@ -127,14 +127,14 @@ void Index::merge(const Index& other)
 void Index::changeServer()
 {
     emit serverChanged();
-    // No digest confirms our copy of the index, and "not modified" would be the answer to a question about the old one.
+    // The new server could answer "not modified" for the old one's index, as no digest tells that the copy is outdated.
     HttpMetaCache* const cache = AppServices::instance()->metacache();
     if (const MetaEntryPtr copy = cache->getEntry("meta", localFilename())) {
         copy->refetch();
         cache->SaveEventually();
     }
     forgetServer();
-    const QList<VersionList::Ptr> lists = m_lists; // who waits for a load may ask for more
+    const QList<VersionList::Ptr> lists = m_lists; // copied, as slots of aborted loads may add lists
     for (const VersionList::Ptr& list : lists)
         list->forgetServer();
 }
@@ -158,7 +158,7 @@ void Index::appendList(const VersionList::Ptr& list)
     endInsertRows();
 }
 
-/// Tells views when a package gets its name.
+/// Updates views when a package gets its name.
 void Index::followList(int row)
 {
     connect(m_lists[row].get(), &VersionList::nameChanged, this, [this, row] {

@@ -11,9 +11,9 @@ namespace Meta {
 class Version;
 class VersionList;
 
-/// The packages that the metadata service offers: the game, the loaders, Java runtimes. The application has one index
-/// for the whole run. Packages are never removed; one that is asked for before the index is loaded gets its row then.
-/// When the player enters another server, everything is asked for again.
+/// The packages of the metadata service: the game, the loaders, Java runtimes. The application has one index for the
+/// whole run. Packages are never removed, and `get` adds a row for an unknown one. When the player enters another
+/// server, all documents have to be loaded again.
 class Index : public QAbstractListModel, public BaseEntity
 {
     Q_OBJECT
@@ -41,16 +41,16 @@ public:
     VersionListPtr get(const QString& uid);
     VersionPtr get(const QString& uid, const QString& version);
 
-    /// Online, the index and the package's list are loaded before the version, because they tell whether our copies are
-    /// current. What was fetched in this run is not fetched again, even with `force`.
+    /// Online, loads the index and the package's list before the version, because they have the digests of the current
+    /// documents. Documents from this run are not downloaded again, even with `force`.
     Task::Ptr loadVersion(const QString& uid, const QString& version, Net::Mode mode, bool force = false);
-    /// Handles events until the load has ended. After a failed one the version has no data.
+    /// Runs an event loop until the load has ended. If it has failed, the version has no data.
     VersionPtr getLoadedVersion(const QString& uid, const QString& version);
 
     void merge(const Index& other);
 
 signals:
-    /// Loads that are under way end right after this.
+    /// Emitted just before running loads are aborted.
     void serverChanged();
 
 private:

@@ -46,7 +46,7 @@ public:
 /// Missing members are fine; throws when "checksum" or "version" is no object.
 Metadata::Ptr parseJavaMeta(const QJsonObject& in);
 
-/// Newest first. Both are `Metadata`.
+/// Sorts the newest first. Both arguments have to be `Metadata`.
 bool sortJavas(const BaseVersion::Ptr& left, const BaseVersion::Ptr& right);
 
 } // namespace Java

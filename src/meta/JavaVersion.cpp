@@ -38,7 +38,7 @@ JavaVersion& JavaVersion::operator=(const QString& text)
 
 void JavaVersion::parse()
 {
-    // Up to Java 8 the versions began with "1.". What stands around the version is ignored.
+    // Up to Java 8, versions began with "1.". Text around the version is ignored.
     static const QRegularExpression legacy("1[.](?<major>[0-9]+)([.](?<minor>[0-9]+))?(_(?<security>[0-9]+)?)?"
                                            "(-(?<prerelease>[a-zA-Z0-9]+))?");
     static const QRegularExpression modern("(?<major>[0-9]+)([.](?<minor>[0-9]+))?([.](?<security>[0-9]+))?"

@@ -8,7 +8,7 @@ class JavaVersion
 {
 public:
     JavaVersion() = default;
-    JavaVersion(const QString& text); // NOLINT: a text converts by itself
+    JavaVersion(const QString& text); // NOLINT: implicit on purpose
     /// A build number counts as a pre-release: it comes before the same version without one.
     JavaVersion(int major, int minor, int security, int build = 0, const QString& name = {});
 

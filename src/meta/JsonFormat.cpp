@@ -19,7 +19,7 @@ void requireKnownFormat(const QJsonObject& document)
         throw ParseException(QCoreApplication::translate("Meta", "Unknown format version!"));
 }
 
-/// What is no date counts as 1970.
+/// Returns 0 for an invalid date.
 qint64 secondsSinceEpoch(const QString& isoDate)
 {
     const auto time = QDateTime::fromString(isoDate, Qt::ISODate);

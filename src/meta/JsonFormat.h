@@ -5,8 +5,8 @@
 
 #include <memory>
 
-/// The documents of the metadata service. Each reader merges what it has read into the object that is there already.
-/// It throws an `Exception` on the first error, and has merged nothing then.
+/// Parsers for the documents of the metadata service. Each merges the document into the given object. On errors, it
+/// throws an `Exception` and changes nothing.
 namespace Meta {
 
 class Index;
@@ -17,7 +17,7 @@ void parseIndex(const QJsonObject& document, Index* index);
 void parseVersionList(const QJsonObject& document, VersionList* list);
 void parseVersion(const QJsonObject& document, Version* version);
 
-/// What lists and version documents alike say of a version.
+/// Parses the fields of a version that lists and version documents have in common.
 std::shared_ptr<Version> parseVersionFields(const QString& uid, const QJsonObject& object);
 
 } // namespace Meta

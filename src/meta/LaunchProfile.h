@@ -4,8 +4,8 @@
 #include "meta/VersionFile.h"
 
 /// The game as it is launched: the version files of all components, applied to an empty profile one after the other.
-/// Of single values the last one that a component states counts; lists grow. A profile is never changed afterwards,
-/// and changes no version file.
+/// Later components replace single values, and append to lists. A profile is never changed afterwards, and never
+/// changes a version file.
 class LaunchProfile : public ProblemProvider
 {
 public:
@@ -16,14 +16,14 @@ public:
     void applyAppletClass(const QString& appletClass);
     void applyMinecraftArguments(const QString& arguments);
     void applyAddnJvmArguments(const QStringList& arguments);
-    /// A tweaker that is there already moves behind those that are not named again.
+    /// Tweakers that were applied before are moved to the end.
     void applyTweakers(const QStringList& tweakers);
     void applyTraits(const QSet<QString>& traits);
     void applyJarMods(const QList<LibraryPtr>& jarMods);
     void applyCompatibleJavaMajors(const QList<int>& majors);
     void applyCompatibleJavaName(const QString& name);
     void applyMainJar(const LibraryPtr& jar);
-    /// Of the same artifact the highest version stays, at the place of the first.
+    /// Keeps only the highest version of an artifact, at the position of the first.
     void applyLibrary(const LibraryPtr& library, const RuntimeContext& context);
     void applyMavenFile(const LibraryPtr& file, const RuntimeContext& context);
     void applyAgent(const Agent& agent, const RuntimeContext& context);
@@ -31,7 +31,7 @@ public:
 
     const QString& getMinecraftVersion() const { return m_minecraftVersion; }
     const QString& getMinecraftVersionType() const { return m_minecraftVersionType; }
-    /// Never null: a game that states none has the legacy assets.
+    /// Never null: the default is the legacy assets.
     std::shared_ptr<MojangAssetIndexInfo> getMinecraftAssets() const;
     const QString& getMainClass() const { return m_mainClass; }
     const QString& getAppletClass() const { return m_appletClass; }
@@ -50,12 +50,12 @@ public:
     const QList<int>& getCompatibleJavaMajors() const { return m_compatibleJavaMajors; }
     const QString& getCompatibleJavaName() const { return m_compatibleJavaName; }
 
-    /// None: the components have the texts, the profile only knows how bad it is.
+    /// Always empty: the components have the problems, and the profile only their highest severity.
     QList<ProblemEntry> getProblems() const override { return {}; }
     ProblemSeverity getProblemSeverity() const override { return m_problemSeverity; }
 
-    /// The class path and the native libraries, which may be one list. `moddedJarFolder` has the game jar with
-    /// the jar mods in it, if there are any.
+    /// Fills the lists with the class path and the native libraries; both may be the same list. `moddedJarFolder`
+    /// contains the game jar with the jar mods, if there are any.
     void getLibraryFiles(const RuntimeContext& context, QStringList& jarList, QStringList& nativeList,
                          const QString& localLibraryFolder, const QString& moddedJarFolder, bool useModdedJar) const;
 

@@ -12,7 +12,7 @@ namespace {
 
 const QString archToken = QStringLiteral("${arch}");
 
-/// The values for "${arch}" in the name; a single empty text when that is not in it.
+/// Returns the values for "${arch}" in the name, or one empty string if the name does not contain it.
 QStringList wordSizesOf(const QString& name)
 {
     return name.contains(archToken) ? QStringList{"32", "64"} : QStringList{QString()};
@@ -23,7 +23,7 @@ QString forWordSize(const QString& text, const QString& size)
     return size.isEmpty() ? text : QString(text).replace(archToken, size);
 }
 
-/// Local libraries lie side by side in one folder, so only the last part of the path counts.
+/// All local libraries are in the same folder, so only the last part of the path is used.
 QString localLibraryFile(const QString& folder, const QString& storagePath)
 {
     const QString name = storagePath.section('/', -1);
@@ -156,7 +156,7 @@ QList<shared_qobject_ptr<Net::NetRequest>> Library::getDownloads(const RuntimeCo
             if (!QFileInfo::exists(path))
                 missingLocalFiles.append(path);
         } else if (!FS::isInside(storagePrefix(), file.storagePath)) {
-            // A modpack chose the path, and a download would write there.
+            // The path may come from a modpack, and a download would write there.
             missingLocalFiles.append(name.toString());
         } else if (const auto request = makeDownload(file, cache)) {
             requests.append(request);

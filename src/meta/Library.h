@@ -13,31 +13,31 @@ namespace Net {
 class NetRequest;
 }
 
-/// A file that the game needs besides its assets: a Maven artifact, and what decides whether, from where and under
-/// which name it is fetched. A native library has one artifact for each platform. The token "${arch}" in its
-/// classifier stands for both 32 and 64: it is then two files.
+/// A file that the game needs besides its assets: a Maven artifact, with the rules, address and name for its download.
+/// A native library has one artifact for each platform. The token "${arch}" in its classifier stands for both 32 and
+/// 64, which are two files.
 ///
-/// Once read, a library does not change: the metadata index, components and launch profiles share it.
+/// A library is immutable once it is read: the metadata index, components and launch profiles share it.
 struct Library
 {
     GradleSpecifier name;
     QString repositoryUrl;
-    QString absoluteUrl; ///< wins over any repository
+    QString absoluteUrl; ///< overrides `repositoryUrl`
     QString fileNameOverride;
     QString displayNameOverride;
     QString hint;
-    QStringList extractExcludes;    ///< kept for the file: the launch extracts everything
+    QStringList extractExcludes;    ///< only kept for saving, as a launch extracts everything
     QMap<QString, QString> natives; ///< classifiers by platform
     QList<Rule> rules;
     std::shared_ptr<MojangLibraryDownloadInfo> downloads;
 
-    /// All but the name for the player, which belongs to the component.
+    /// Copies all but the display name, which belongs to the component.
     static std::shared_ptr<Library> profileCopy(const std::shared_ptr<Library>& library);
 
     bool isNative() const { return !natives.isEmpty(); }
-    /// Lies in the instance and is never downloaded.
+    /// Whether the file is in the instance, and never downloaded.
     bool isLocal() const { return hint == "local"; }
-    /// Is asked for at every launch.
+    /// Whether every launch checks for a new version of the file.
     bool isAlwaysStale() const { return hint == "always-stale"; }
 
     bool isActive(const RuntimeContext& context) const;
@@ -45,7 +45,7 @@ struct Library
     QString getCompatibleNative(const RuntimeContext& context) const;
 
     static QString storagePrefix() { return QStringLiteral("libraries/"); }
-    /// Relative to the prefix, and not yet fit for a file system.
+    /// The path relative to `storagePrefix()`, which may contain characters that file systems refuse.
     QString storageSuffix(const RuntimeContext& context) const;
 
     QString filename(const RuntimeContext& context) const;
@@ -53,12 +53,12 @@ struct Library
 
     /// Empty for a native library, whose files are not for the class path. Local ones lie in `localLibraryFolder`.
     QString jarPath(const RuntimeContext& context, const QString& localLibraryFolder) const;
-    /// Appends the files to the list where they belong.
+    /// Appends each file to the list that it belongs to.
     void getApplicableFiles(const RuntimeContext& context, QStringList& jarList, QStringList& nativeList,
                             QStringList& native32List, QStringList& native64List,
                             const QString& localLibraryFolder) const;
 
-    /// Requests for what the cache does not have. What cannot be had that way goes to `missingLocalFiles`.
+    /// Returns requests for files missing in the cache. `missingLocalFiles` gets those that cannot be downloaded.
     QList<shared_qobject_ptr<Net::NetRequest>> getDownloads(const RuntimeContext& context, HttpMetaCache* cache,
                                                             QStringList& missingLocalFiles,
                                                             const QString& localLibraryFolder) const;
@@ -68,7 +68,7 @@ private:
     {
         QString storagePath;
         QString url;
-        QString sha1; ///< empty when nobody states it
+        QString sha1; ///< empty if unknown
     };
 
     GradleSpecifier platformName(const RuntimeContext& context) const;

@@ -17,7 +17,7 @@ struct MojangDownloadInfo
 
 struct MojangLibraryDownloadInfo
 {
-    /// A null classifier asks for the artifact itself, an empty one does not. Null when there is none.
+    /// A null classifier returns the artifact itself, an empty one does not. Returns null when there is none.
     std::shared_ptr<MojangDownloadInfo> downloadInfo(const QString& classifier) const
     {
         return classifier.isNull() ? artifact : classifiers.value(classifier);
@@ -30,7 +30,7 @@ struct MojangLibraryDownloadInfo
 struct MojangAssetIndexInfo : MojangDownloadInfo
 {
     MojangAssetIndexInfo() = default;
-    /// For old versions, which state nothing but the id.
+    /// For old versions, which have only the id.
     explicit MojangAssetIndexInfo(const QString& id);
 
     int totalSize = 0;

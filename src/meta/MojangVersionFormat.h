@@ -3,8 +3,8 @@
 
 #include "meta/VersionFile.h"
 
-/// The form in which the game's publisher describes versions and libraries; version files build on it.
-/// Readers throw `Json::JsonException` when the structure is wrong. What is only odd becomes a problem of the file.
+/// The JSON format of the game's publisher for versions and libraries, on which version files are based. Readers throw
+/// `Json::JsonException` if the structure is wrong, and add lesser faults to the problems of the file.
 namespace MojangVersionFormat {
 
 void readVersionProperties(const QJsonObject& in, VersionFile* out);

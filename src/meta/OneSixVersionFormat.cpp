@@ -25,7 +25,7 @@ void checkUid(VersionFile& file)
                     QObject::tr("The component's 'uid' contains illegal characters! This can cause security issues."));
 }
 
-/// For files that name the game's version, but no main jar.
+/// Returns the main jar for files that have the game's version, but no main jar.
 LibraryPtr gameJar(VersionFile& file)
 {
     auto jar = std::make_shared<Library>();

@@ -3,7 +3,7 @@
 
 #include "core/Json.h"
 
-/// Members that a document may lack. One that is there must have the right type, or these throw.
+/// Read optional members of a document. They throw if a member has the wrong type.
 namespace Meta {
 
 template <typename T>

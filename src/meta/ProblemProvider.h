@@ -14,13 +14,13 @@ struct ProblemEntry
     QString description; ///< for the player
 };
 
-/// Content that is used in spite of its faults, and can tell the player what they are.
+/// An object that can be used despite its problems, and describes them to the player.
 class ProblemProvider
 {
 public:
     virtual ~ProblemProvider() = default;
     virtual QList<ProblemEntry> getProblems() const = 0;
-    /// The highest of all problems.
+    /// The highest severity of all problems.
     virtual ProblemSeverity getProblemSeverity() const = 0;
 };
 

@@ -9,9 +9,9 @@ class QJsonDocument;
 /// The patch files of instances, which players edit by hand.
 namespace ProfileUtils {
 
-/// A file that cannot be read gives a version file named after it, with the reason as its problem. Never null.
+/// Never null: an unreadable file gives a version file named after it, with the error as its problem.
 VersionFilePtr parseJsonFile(const QFileInfo& file, bool requireOrder);
-/// The old file stays when this fails.
+/// On failure, the old file is kept.
 bool saveJsonFile(const QJsonDocument& document, const QString& path);
 
 } // namespace ProfileUtils

@@ -8,7 +8,7 @@
 
 #include <set>
 
-/// What the documents of the metadata service and the launcher's own version files have in common.
+/// What the metadata service's documents and the launcher's own version files have in common.
 namespace Meta {
 
 class ParseException : public Exception
@@ -19,7 +19,7 @@ public:
 
 enum class MetadataVersion { Invalid = -1, Version1 = 1 };
 
-/// A missing member is only right when it is not `required`.
+/// Returns `Invalid` for an unknown format, or for a missing one if it is `required`.
 MetadataVersion parseFormatVersion(const QJsonObject& document, bool required);
 void serializeFormatVersion(QJsonObject& document, MetadataVersion version);
 
@@ -30,7 +30,7 @@ struct Require
     QString equals; ///< the exact version, if it matters
     QString suggests;
 
-    /// By package alone, so that a set names each package once.
+    /// Compares only the package, so that a set contains each package once.
     bool operator<(const Require& other) const { return uid < other.uid; }
 };
 
@@ -39,7 +39,7 @@ using RequireSet = std::set<Require>;
 /// Null when the package is not in the set.
 const Require* findRequirement(const RequireSet& requirements, const QString& uid);
 
-/// Adds the entries under `key`. Of two for the same package the first stays. Throws on a wrong shape.
+/// Adds the entries under `key`, but only the first one for each package. Throws if the structure is wrong.
 void parseRequires(const QJsonObject& object, RequireSet* out, const char* key);
 /// Writes nothing for an empty set.
 void serializeRequires(QJsonObject& object, const RequireSet* in, const char* key);

@@ -13,10 +13,10 @@ enum class RuleAction { Allow, Disallow, Undecided };
 struct RuleOs
 {
     QString name;
-    QString version; ///< kept for the file, decides nothing
+    QString version; ///< only kept for saving, and not evaluated
 };
 
-/// Lets a library in or out, on one platform or on all.
+/// Allows or disallows a library, on one platform or on all.
 struct Rule
 {
     RuleAction action = RuleAction::Undecided;

@@ -11,7 +11,7 @@ namespace Meta {
 
 namespace {
 
-/// The exact versions do not count: a set that differs in them alone stays as it is.
+/// Ignores the exact versions: a set that differs only in these is not replaced.
 bool nameSamePackages(const RequireSet& a, const RequireSet& b)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
@@ -31,7 +31,7 @@ QString Version::name() const
 
 QString Version::localFilename() const
 {
-    // The list of the versions has this name.
+    // "index.json" is the file name of the list of versions.
     return m_version.compare("index", Qt::CaseInsensitive) == 0 ? QString() : m_uid + '/' + m_version + ".json";
 }
 

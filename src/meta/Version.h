@@ -12,8 +12,8 @@ class VersionFile;
 
 namespace Meta {
 
-/// One version of a package: what the package's list says of it and, once its own document is loaded, its version file.
-/// It is there from the moment somebody asks for it, and is filled in place by every load.
+/// One version of a package: its data from the package's list and, once its own document is loaded, its version file.
+/// Created when it is first requested, and updated in place by every load.
 class Version : public QObject, public BaseVersion, public BaseEntity
 {
     Q_OBJECT
@@ -49,7 +49,7 @@ public:
     void setRecommended(bool recommended) { m_recommended = recommended; }
     void setVolatile(bool isVolatile) { m_volatile = isVolatile; }
     void setData(std::shared_ptr<VersionFile> data) { m_data = std::move(data); }
-    /// Only lists recommend; what a version's own document says of that does not count.
+    /// Marks this version as read from a list. The "recommended" of a version's own document is ignored.
     void setProvidesRecommendations() { m_providesRecommendations = true; }
 
     void mergeFromList(const Version& other);

@@ -21,15 +21,15 @@ struct Agent
     QString argument;
 };
 
-/// What one component says about the game: a version of a package of the metadata index, or a patch file of an
-/// instance. Components and the index share it, so it does not change once it is read.
+/// The data of one component of the game: a version of a package of the metadata index, or a patch file of an instance.
+/// Components and the index share it, so it is immutable once it is read.
 class VersionFile : public ProblemContainer
 {
 public:
     void applyTo(LaunchProfile* profile, const RuntimeContext& context) const;
 
-    bool isReadable = true; ///< else it only holds the reason, as its problem
-    int order = 0;          ///< where the component wants to stand in the list
+    bool isReadable = true; ///< if not, there is only a problem with the reason
+    int order = 0;          ///< the wanted position in the list of components
     QString name;
     QString uid;
     QString version;
@@ -53,9 +53,9 @@ public:
     QSet<QString> traits;
     QList<LibraryPtr> jarMods;
     QList<LibraryPtr> mods;
-    Meta::RequireSet requirements; ///< "requires" is a word of the language
+    Meta::RequireSet requirements; ///< "requires" is a C++ keyword
     Meta::RequireSet conflicts;
-    bool isVolatile = false; ///< goes when nothing needs it any more
+    bool isVolatile = false; ///< removed when no component requires it any more
     QList<std::shared_ptr<Java::Metadata>> runtimes;
     QMap<QString, std::shared_ptr<MojangDownloadInfo>> downloads;
     std::shared_ptr<MojangAssetIndexInfo> assetIndex;

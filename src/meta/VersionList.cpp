@@ -96,7 +96,7 @@ QVariant VersionList::data(const QModelIndex& index, int role) const
         return version->rawTime();
     case UidRole:
         return version->uid();
-    case TimeRole: // unknown until the list is there
+    case TimeRole: // unknown until the list is loaded
         return version->rawTime() ? version->time() : QVariant();
     case RequiresRole:
         return QVariant::fromValue(version->requirements());
@@ -166,7 +166,7 @@ Version::Ptr VersionList::getVersion(const QString& version)
     return added;
 }
 
-/// Tells views what changes in the version of a row.
+/// Updates views when the version of a row changes.
 void VersionList::followVersion(int row)
 {
     const Version* version = m_versions[row].get();

@@ -11,8 +11,8 @@ namespace Meta {
 
 class Version;
 
-/// The versions of one package. Rows are only ever added, and each keeps its object, so that whoever holds a version
-/// sees what later loads bring.
+/// The versions of one package. Rows are only added, and keep their `Version` object, so that everybody who holds one
+/// gets the data of later loads.
 class VersionList : public BaseVersionList, public BaseEntity
 {
     Q_OBJECT
@@ -28,10 +28,10 @@ public:
     explicit VersionList(const QString& uid, QObject* parent = nullptr);
     ~VersionList() override;
 
-    /// Loads the index first, which tells whether our copy of the list is current.
+    /// Loads the index first, which has the digest of the current list.
     Task::Ptr getLoadTask(bool forceReload) override;
     bool isLoaded() override { return BaseEntity::isLoaded(); }
-    /// Loads the list unless it is, and handles events until that has ended, well or not.
+    /// Loads the list, unless it is loaded, and runs an event loop until that has succeeded or failed.
     void waitToLoad();
 
     BaseVersion::Ptr at(int row) const override;
@@ -47,7 +47,7 @@ public:
 
     QString localFilename() const override;
     void parse(const QJsonObject& document) override;
-    /// With all its versions.
+    /// Includes all versions of the list.
     void forgetServer() override;
 
     QString uid() const { return m_uid; }
@@ -56,10 +56,10 @@ public:
     QString humanReadable() const { return m_name.isEmpty() ? m_uid : m_name; }
 
     QList<VersionPtr> versions() const { return m_versions; }
-    /// Never null: a version that is not known yet gets a row.
+    /// Never null: adds a row for an unknown version.
     VersionPtr getVersion(const QString& version);
 
-    /// These look only at versions that need exactly this version of another package.
+    /// These return only versions that require exactly this version of another package, or null.
     VersionPtr getRecommendedForParent(const QString& uid, const QString& version) const;
     VersionPtr getLatestForParent(const QString& uid, const QString& version) const;
 
@@ -67,10 +67,10 @@ public:
     void addExternalRecommends(const QStringList& versions);
     void clearExternalRecommends() { m_externalRecommends.clear(); }
 
-    /// For a list that is still empty. Puts the newest first.
+    /// Fills an empty list, and sorts the newest first.
     void setVersions(const QList<VersionPtr>& versions);
     void merge(const VersionList& other);
-    /// Only what the index says of a package.
+    /// Merges only the package's data from the index: its name and digest.
     void mergeFromIndex(const VersionList& other);
 
 public slots:
