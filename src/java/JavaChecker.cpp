@@ -11,7 +11,7 @@
 
 namespace {
 
-/// For the log, which players share: values may be secrets. Only PATH has its own, to tell why a program is not found.
+/// For the log: only names, as values may be secrets. PATH keeps its value, to tell why a program is not found.
 QStringList variableNames(const QProcessEnvironment& environment)
 {
     QStringList names = environment.keys();
@@ -20,7 +20,7 @@ QStringList variableNames(const QProcessEnvironment& environment)
     return names;
 }
 
-/// For the log too: passwords, such as those for proxies, are given as properties.
+/// For the log: hides the values of properties, which may be passwords, such as those for proxies.
 QString withoutPropertyValues(QStringList options)
 {
     static const QRegularExpression property("^(-D[^=]*=).*", QRegularExpression::DotMatchesEverythingOption);
@@ -32,7 +32,7 @@ QString outputAsText(const QByteArray& output)
     return QString::fromLocal8Bit(output).remove('\r');
 }
 
-/// What stands in lines such as "os.arch=amd64"; other lines are left out.
+/// Parses lines such as "os.arch=amd64", and ignores all others.
 QHash<QString, QString> readProperties(const QString& output)
 {
     QHash<QString, QString> properties;
@@ -62,7 +62,7 @@ JavaChecker::JavaChecker(const QString& path, const QString& args, int minMem, i
     connect(&m_killTimer, &QTimer::timeout, this, &JavaChecker::timeout);
     connect(m_process.get(), &QProcess::finished, this, &JavaChecker::finished);
     connect(m_process.get(), &QProcess::errorOccurred, this, &JavaChecker::error);
-    // After the last event loop nobody deletes the process, and a runtime that hangs would stay behind.
+    // After the last event loop, the process is never deleted, so a runtime that hangs would keep running.
     connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, m_process.get(), &ProcessGroup::kill);
 }
 
@@ -161,7 +161,7 @@ JavaChecker::Result JavaChecker::newResult() const
 
 void JavaChecker::report(const Result& result)
 {
-    const QPointer<JavaChecker> alive(this); // a receiver may show a message box, and this be deleted meanwhile
+    const QPointer<JavaChecker> alive(this); // a slot may show a message box, and this be deleted meanwhile
     emit checkFinished(result);
     if (alive)
         emitSucceeded();

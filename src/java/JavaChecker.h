@@ -9,9 +9,9 @@
 
 #include <chrono>
 
-/// Runs a `java` once to learn what it is and whether it works with these options.
+/// Runs a `java` once to find out its version and architecture, and whether it works with these options.
 ///
-/// The task succeeds whatever comes out; the outcome comes with `checkFinished`, right before the end.
+/// The task always succeeds. The result comes with `checkFinished`, which is emitted right before the end.
 class JavaChecker : public Task
 {
     Q_OBJECT
@@ -20,8 +20,8 @@ public:
     struct Result
     {
         enum Outcome {
-            Errored,       ///< did not start, crashed, took too long, or says that it failed
-            InvalidOutput, ///< ran, but did not tell what it is
+            Errored,       ///< did not start, crashed, timed out, or exited with an error
+            InvalidOutput, ///< ran, but did not print its properties
             Valid
         };
 
@@ -37,8 +37,8 @@ public:
         Outcome outcome = Errored;
     };
 
-    /// `args` is one command line. Sizes are in MiB; 0 sets none, nor does a `permGen` of 64.
-    /// `id` only comes back with the result.
+    /// `args` is one command line. Sizes are in MiB; 0 sets no option, nor does a `permGen` of 64. `id` is only copied
+    /// to the result.
     JavaChecker(const QString& path, const QString& args, int minMem, int maxMem, int permGen, int id);
 
     /// How long the runtime may take before it is killed.
@@ -67,6 +67,6 @@ private:
     const int m_maxMem;
     const int m_permGen;
     const int m_id;
-    const shared_qobject_ptr<ProcessGroup> m_process = makeShared<ProcessGroup>(); ///< may outlive us while it reports
+    const shared_qobject_ptr<ProcessGroup> m_process = makeShared<ProcessGroup>(); ///< deleted later than this object
     QTimer m_killTimer;
 };

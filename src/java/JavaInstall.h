@@ -19,13 +19,13 @@ public:
 
     bool operator<(const BaseVersion& other) const override;
     bool operator>(const BaseVersion& other) const override;
-    /// Letter case of processor and path counts for equality, not for the order.
+    /// Ignores the case of architecture and path, unlike `operator==`.
     bool operator<(const JavaInstall& other) const;
     bool operator==(const JavaInstall& other) const;
     bool operator>(const JavaInstall& other) const;
 
     JavaVersion id;
     QString arch;
-    QString path; ///< of its `java`, or the bare name for the one on the search path
+    QString path; ///< path of its `java`, or only the name for the one in PATH
     bool is64Bit = false;
 };

@@ -5,7 +5,7 @@
 
 class JavaListLoadTask;
 
-/// The Java runtimes found on this machine. Nothing is looked for until somebody asks for it.
+/// The Java runtimes found on this machine. Only `load` starts the search.
 class JavaInstallList : public BaseVersionList
 {
     Q_OBJECT
@@ -13,13 +13,13 @@ class JavaInstallList : public BaseVersionList
 public:
     enum class Status { NotLoaded, Loading, Loaded };
 
-    /// With `onlyManaged`, those that the launcher installed.
+    /// `onlyManaged` limits the list to runtimes that the launcher installed.
     explicit JavaInstallList(QObject* parent = nullptr, bool onlyManaged = false);
     ~JavaInstallList() override;
 
-    /// Looks anew; the old entries stay until the new ones are there.
+    /// Searches again. The old entries are kept until the search has ended.
     void load();
-    /// Unlike with other lists, the task runs already.
+    /// Unlike that of other lists, this task is already running.
     Task::Ptr getLoadTask(bool forceReload = true) override;
     /// Null unless the list is loading.
     Task::Ptr getCurrentTask() const;

@@ -8,7 +8,7 @@
 class ConcurrentTask;
 class JavaInstallList;
 
-/// Tries every place where a Java may be, and fills a list with those that work.
+/// Checks every path where a `java` may be, and fills a list with those that work.
 class JavaListLoadTask : public Task
 {
     Q_OBJECT

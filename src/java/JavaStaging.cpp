@@ -15,7 +15,7 @@ QString replacedRuntimes(const QString& staging)
     return FS::PathCombine(staging, "replaced");
 }
 
-/// First brings back a runtime that `commit` has set aside, if no new one has taken its place.
+/// Deletes a staging folder, but first restores a runtime that `commit` has replaced, if the new one is not in place.
 void removeStaging(const QString& staging)
 {
     const bool isBeingDeleted = staging.endsWith(".old"); // a runtime in there may be incomplete

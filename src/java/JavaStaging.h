@@ -3,12 +3,12 @@
 
 #include "core/StagingLock.h"
 
-/// Where a Java runtime is put together: beside its place, where an older one stays until the new one is complete.
-/// A game that runs with the older one keeps the files that it has open.
+/// A staging folder in which a Java runtime is installed, beside its final place. An older runtime stays in that place
+/// until the new one is complete. A game that runs with the older one keeps its open files.
 class JavaStaging
 {
 public:
-    /// Also tidies away what a launcher that was killed has left beside `place`.
+    /// Also removes the staging folders that a killed launcher has left beside `place`.
     explicit JavaStaging(const QString& place);
     /// Deletes the new runtime, or the one that it has replaced.
     ~JavaStaging();
@@ -16,7 +16,7 @@ public:
 
     bool isValid() const { return !m_folder.isEmpty(); }
     QString newRuntime() const;
-    /// Puts the new runtime in place. What lies there may also be a link, whose target stays as it is.
+    /// Moves the new runtime into its place. If there is a link, replaces that, and not its target.
     bool commit();
 
 private:

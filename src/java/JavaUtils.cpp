@@ -19,7 +19,7 @@ QFileInfoList subFolders(const QString& folder)
     return QDir(folder).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase);
 }
 
-/// The paths `inner` in each folder that lies in `parent`.
+/// Returns the paths `inner` in each subfolder of `parent`.
 QStringList inEachFolder(const QString& parent, const QStringList& inner)
 {
     QStringList paths;
@@ -129,7 +129,7 @@ QStringList getMinecraftJavaBundle()
     folders += FS::PathCombine(home, ".minecraft/runtime");
 
     QStringList javas;
-    QSet<QString> seen; // links may lead round in a circle, or out to all that lies around
+    QSet<QString> seen; // links may form a cycle, or lead to a folder around them
     while (!folders.isEmpty()) {
         const QFileInfoList inner = subFolders(folders.dequeue());
         const auto bin = std::find_if(inner.begin(), inner.end(),

@@ -6,7 +6,7 @@
 #include <QProcessEnvironment>
 #include <QStringList>
 
-/// Where Java runtimes may lie on this machine, and what running one takes.
+/// Finds Java runtimes on this machine, and sets up the environment to run them.
 namespace JavaUtils {
 
 /// The file name of the program in a runtime's folder.
@@ -14,22 +14,22 @@ inline const QString javaExecutable = QStringLiteral("java");
 
 constexpr int mostMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
 
-/// The Java that the system finds on the search path, of which nothing else is known.
+/// The `java` in PATH, whose version is unknown.
 JavaInstall::Ptr GetDefaultJava();
 
 /// Paths where a `java` may be; only running one tells whether it is there and works.
 QStringList FindJavaPaths();
 
-/// The program that tells what a runtime is; empty when it is missing.
+/// The path of the program that `JavaChecker` runs; empty when it is missing.
 QString getJavaCheckPath();
 
 } // namespace JavaUtils
 
-/// The launcher's own environment without what would change how a Java program runs.
+/// The launcher's own environment without variables that change how Java programs run.
 QProcessEnvironment CleanEnviroment();
 
-/// Takes the entries of `remove` out of `target`, both lists with ":" between the entries.
-/// `name` is that of the variable, for the warning about an entry that is not there.
+/// Removes the entries of `remove` from `target`; both are lists separated by ":". `name` is that of the variable, for
+/// a warning about a missing entry.
 QString stripVariableEntries(const QString& name, const QString& target, const QString& remove);
 
 /// Adds the paths that the player names in the variable "TARNWICKLAUNCHER_JAVA_PATHS".
@@ -38,5 +38,5 @@ QStringList addJavasFromEnv(QStringList javas);
 /// The runtimes that the game's official launcher installed.
 QStringList getMinecraftJavaBundle();
 
-/// Where a `java` may be in the folder of managed runtimes.
+/// Paths where a `java` may be in the folder of managed runtimes.
 QStringList getKorvelJavaBundle();

@@ -25,7 +25,7 @@ public:
     QVariant data(const QModelIndex& index, int role) const override;
     QList<int> providesRoles() const override;
 
-    /// Takes the runtimes anew from what is known of the version.
+    /// Fills the list again from the data of the version.
     void sortVersions() override;
 
 public slots:
