@@ -5,7 +5,7 @@
 #include <QStringList>
 #include <QUrl>
 
-/// Hands folders, files, addresses and programs over to the desktop.
+/// Opens folders, files and links on the player's desktop, and starts programs.
 namespace DesktopServices {
 
 /// Opens a file or folder with its default application. `ensureFolderPathExists` creates a missing folder first.

@@ -156,7 +156,7 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
         if (!isLeftOut && !report(entry, error))
             return false;
     }
-    return !isStopped(); // perhaps during the last file
+    return !isStopped(); // may have been stopped during the last file
 }
 
 copy::copy(const QString& source, const QString& destination, QObject* parent)

@@ -160,7 +160,7 @@ public:
     /// The number of painted elements. Beyond `maxElements`, it is only a lower limit.
     int countPainted(const QString& id = {}, int depth = 0) const
     {
-        if (depth > 50) // drawing programs make copies of copies
+        if (depth > 50) // drawing programs nest copies, but not this deeply
             return maxElements + 1;
         const Part part = m_parts.value(id);
         int count = int(std::min<qint64>(part.elements + part.points / pointsOfElement, maxElements + 1));

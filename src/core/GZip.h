@@ -10,7 +10,7 @@
 class QFile;
 struct z_stream_s;
 
-/// Only gzip, not the other formats of zlib. Of several members in a file, only the first is read by default.
+/// Reads and writes only gzip. Of several members in a file, only the first is read by default.
 namespace GZip {
 
 /// Returns false for damaged or incomplete data. For empty data, both functions return an empty result.

@@ -19,8 +19,8 @@ QUrl withoutSecrets(const QUrl& link);
 /// cuts off its end.
 QString truncateUrlHumanFriendly(const QUrl& url, int maxLength, bool hardLimit = false);
 
-/// Such as "1.50 KiB", always with two decimals: `decimalPoints` only says how exactly a size is rounded
-/// before the next unit is chosen.
+/// Formats a size, such as "1.50 KiB", always with two decimals. `decimalPoints` only sets how a size is rounded before
+/// its unit is chosen.
 QString humanReadableFileSize(double bytes, bool useSi = false, int decimalPoints = 1);
 
 /// Appends the reason on a line of its own, unless it is empty.

@@ -6,7 +6,7 @@
 /// Formats durations.
 namespace Time {
 
-/// For play times: "2h 5min", or "1d 2h 5min" unless the hours are to count on past a day.
+/// For play times: "2h 5min", or "1d 2h 5min", which becomes "26h 5min" with `withoutDays`.
 QString prettifyDuration(qint64 seconds, bool withoutDays);
 
 /// For remaining times, padded so that the text of a countdown moves little. Includes milliseconds only if there is no

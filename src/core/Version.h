@@ -6,9 +6,9 @@
 
 #include <compare>
 
-/// The version of a game, a loader, a mod or a pack, whatever its author made of it: "1.20.1", "1.0 beta",
-/// "2.1.0-rc.1+build5". A pre-release comes before its release; leading zeros and build metadata do not count,
-/// so two versions can be equal while their texts differ.
+/// The version of a game, a loader, a mod or a pack, in any format that authors use: "1.20.1", "1.0 beta",
+/// "2.1.0-rc.1+build5". A pre-release comes before its release; leading zeros and build metadata do not count, so two
+/// versions can be equal while their texts differ.
 class Version
 {
 public:

@@ -37,13 +37,13 @@ bool mergeZipFiles(ArchiveWriter* into, const QFileInfo& from, QSet<QString>* ad
 /// Adds the files under their paths relative to the folder.
 bool compressDirFiles(ArchiveWriter* into, const QString& folder, const QList<QFileInfo>& files);
 
-/// Lists the files below `root`, or only below its folder `subFolder`, hidden ones too: first those in folders, then
-/// the folder's own files.
+/// Lists the files below `root`, or only below its folder `subFolder`, including hidden ones. Those in subfolders come
+/// first.
 bool collectFileListRecursively(const QString& root, const QString& subFolder, QList<QFileInfo>* files,
                                 const std::function<bool(const QFileInfo&)>& exclude = {});
 
-/// Extracts the entries whose names begin with `prefix`, and returns the paths written. Removes them again, up to the
-/// first folder, when an entry cannot be extracted or leads out of the target.
+/// Extracts the entries whose names begin with `prefix`, and returns the paths written. If an entry fails or leads out
+/// of the target, removes the written files again, up to the first folder.
 std::optional<QStringList> extractSubDir(ArchiveReader* reader, const QString& prefix, const QString& target);
 std::optional<QStringList> extractDir(const QString& archive, const QString& target);
 std::optional<QStringList> extractDir(const QString& archive, const QString& prefix, const QString& target);

@@ -32,8 +32,7 @@ public:
     /// The names that `collectFiles` found, in the order of the archive.
     QStringList getFiles() const { return m_files; }
 
-    /// Adds the names of all entries to those of earlier calls. Returns false also if the archive is damaged or has too
-    /// many.
+    /// Appends the names of the entries to `getFiles()`. Returns false if the archive is damaged or has too many.
     bool collectFiles(bool onlyFiles);
 
     /// Whether the collected names include this file or folder, in any case.
@@ -78,7 +77,7 @@ public:
     QString hardLink() const;
     void setHardLink(const QString& name);
 
-    /// Returns the data that could be read, at most 64 MiB. `status` is 1 if that is all.
+    /// Returns the data that could be read, at most 64 MiB. `status` is 1 when the data is complete.
     QByteArray readAll(int* status = nullptr);
     bool skip();
 

@@ -20,7 +20,7 @@ public:
     ExportToZipTask(const QString& archivePath, const QDir& folder, const QList<QFileInfo>& files,
                     const QString& prefix = {}, bool followSymlinks = false);
 
-    // To be called before the start.
+    // Call these before the start.
 
     /// Paths relative to the folder.
     void setExcludeFiles(const QStringList& paths) { m_export->excluded = QSet<QString>(paths.begin(), paths.end()); }

@@ -21,7 +21,7 @@ constexpr int maxPackedBatches = 32;
 
 constexpr qint64 maxShortCount = 0xffff;
 constexpr qint64 maxShortSize = 0xffffffff;          ///< also means that a 64-bit number follows
-constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< even compressed, as incompressible data grows a little
+constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< fits even if compression makes it a little larger
 
 Bytef* bytesOf(const QByteArray& data)
 {

@@ -19,7 +19,7 @@ bool isPotentialLog4JStart(QStringView text)
     return !text.isEmpty() && start.startsWith(text.first(std::min(text.size(), start.size())), Qt::CaseInsensitive);
 }
 
-/// Where the first event may begin, or the length of the text.
+/// Returns the position where the first event may begin, or the length of the text.
 qsizetype findLog4JStart(QStringView text)
 {
     qsizetype position = text.indexOf('<');

@@ -44,7 +44,7 @@ public:
         QXmlStreamReader::Error code;
     };
 
-    /// Adds a line, given without its line break.
+    /// Adds a line, without its line break.
     void appendLine(QAnyStringView line);
 
     /// Returns all complete events and texts. If an event lacks a required part, returns nothing; `getError` then has
@@ -52,7 +52,7 @@ public:
     QList<Item> parseAvailable();
     std::optional<Item> parseNext();
 
-    /// Returns the text of an incomplete event, at the end of the output.
+    /// Removes and returns the text of an incomplete event. Call this at the end of the output.
     QString takeHeldText() { return takeText(m_buffer.size()); }
 
     const std::optional<ParseError>& getError() const { return m_error; }

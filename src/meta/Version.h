@@ -32,7 +32,7 @@ public:
     void parse(const QJsonObject& document) override;
 
     QString uid() const { return m_uid; }
-    /// When it was released, in UTC.
+    /// The release time, in UTC.
     QDateTime time() const;
     qint64 rawTime() const { return m_time; } ///< seconds since the epoch
     const RequireSet& requirements() const { return m_requirements; }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int mostReasons = 10; // in one message box
+constexpr int mostReasons = 10; // shown in one message box
 constexpr int maxSettling = 16; // each has an open file
 
 } // namespace

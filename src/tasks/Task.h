@@ -65,7 +65,7 @@ public:
     virtual bool isSettling() const { return false; }
     virtual TaskStepProgressList getStepProgress() const { return {}; }
 
-    /// Names the task in log lines.
+    /// The name of the task for log lines.
     QString describe() const;
 
     void logWarning(const QString& line);
