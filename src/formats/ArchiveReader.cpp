@@ -375,7 +375,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
         const int status = archive_read_data_block(m_archive.get(), &block, &size, &offset);
         if (status == ARCHIVE_EOF)
             return true;
-        if (status < 0) { // a wrong checksum is only a warning
+        if (status < 0) { // includes warnings, such as for a wrong checksum
             qCritical() << "Failed reading data block:" << error();
             return false;
         }
@@ -386,7 +386,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
         end = offset + la_int64_t(size);
         const la_ssize_t written =
             notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
-        if (written < 0) { // a full disk is only a warning
+        if (written < 0) { // includes warnings, such as for a full disk
             qCritical() << "Failed writing data block:" << archive_error_string(out);
             m_writeError = systemError(out);
             return false;

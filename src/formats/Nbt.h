@@ -11,7 +11,7 @@
 #include <vector>
 
 /// The game's NBT format as a tree in memory. Tags are numbers, strings, arrays, lists and compounds, and a `value`
-/// owns one of them. Names and strings are encoded (see `NbtText.h`). `NbtIo.h` reads and writes trees.
+/// owns one of them. Names and strings are bytes (see `NbtText.h`). `NbtIo.h` reads and writes trees.
 namespace nbt {
 
 namespace io {

@@ -249,7 +249,7 @@ void tag_compound::read_payload(io::stream_reader& reader)
     m_members.clear();
     for (tag_type type; (type = reader.read_type(true)) != tag_type::End;) {
         std::string name = readKey(reader, type);
-        m_members.try_emplace(std::move(name), reader.read_payload(type)); // keeps the first of a name
+        m_members.try_emplace(std::move(name), reader.read_payload(type)); // keeps the first member of a name
     }
 }
 

@@ -42,7 +42,7 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 
 void EndedLogs::add(LogModel* log, const QString& gameFolder)
 {
-    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // a launch that failed before its log
+    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // the launch ended without a new log
     m_logs.prepend({log, gameFolder});
     for (EndedLog& known : m_logs)
         known.hasFailed = false;
