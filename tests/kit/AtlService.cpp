@@ -15,7 +15,7 @@ QString digestOf(const QByteArray& content, QCryptographicHash::Algorithm algori
     return QCryptographicHash::hash(content, algorithm).toHex();
 }
 
-/// The service knows packs by their letters and digits.
+/// The service's own name of a pack: only the letters and digits.
 QString atlNameOf(const ListedPack& pack)
 {
     static const QRegularExpression others("[^A-Za-z0-9]");
@@ -24,7 +24,7 @@ QString atlNameOf(const ListedPack& pack)
 
 } // namespace
 
-/// Beside the dozen, the list has three packs that are not for players. Logos are twice as wide as high.
+/// Besides the `listedPacks()`, there are three packs that are not for players. Logos are twice as wide as high.
 void PackServices::offerAtl()
 {
     const QString& base = BuildConfig.atlDownloadBaseURL;
@@ -115,7 +115,7 @@ QJsonObject PackServices::offerAtlMod(const QString& title, const QString& file,
                 others);
 }
 
-/// Mods that need others, exclude each other, have a colour and want to be confirmed.
+/// Optional mods: some need or exclude others, some have a colour or a warning to confirm.
 QJsonArray PackServices::offerAtlChoices()
 {
     const auto optional = [this](const QString& title, const QString& file, const QString& description,

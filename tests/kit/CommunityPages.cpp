@@ -10,7 +10,7 @@ namespace {
 
 const QByteArray sessionCookie = "session=steve";
 
-/// %1 language, %2 title, %3 who is there, %4 what a map says that cannot open, %5 the rest.
+/// %1 language, %2 title, %3 visitor, %4 error text for a map that fails to open, %5 content.
 constexpr char sitePage[] = R"(<!DOCTYPE html>
 <html lang="%1"><meta charset="utf-8"><title>Tarnwick · %2 · %3</title>
 <style>
@@ -37,7 +37,7 @@ bool isSignedIn(const HttpRequest& request)
     return request.header("Cookie").contains(sessionCookie);
 }
 
-/// The map has no language in its address: it remembers that of its entry page.
+/// The map's address has no language, so a cookie keeps that of the entry page.
 bool isReadInFrench(const HttpRequest& request)
 {
     const QUrlQuery query(QUrl::fromEncoded(request.target));
@@ -56,7 +56,7 @@ Answer shownPage(const HttpRequest& request, const QString& title, const QString
         .with("Set-Cookie", french ? "lang=fr; Path=/" : "lang=en; Path=/");
 }
 
-/// The first page leads to another one.
+/// The first article links to the second.
 QString wikiArticle(bool isFirst, bool french)
 {
     if (!isFirst)
@@ -74,7 +74,7 @@ Answer wikiPage(const HttpRequest& request)
     return shownPage(request, "Wiki", "<main>" + article + "</main>");
 }
 
-/// Where the launcher hands over its ticket.
+/// The page on which the launcher trades its ticket for a session cookie.
 Answer mapEntryPage(const HttpRequest& request)
 {
     const bool french = isReadInFrench(request);

@@ -3,6 +3,6 @@
 
 class HttpServer;
 
-/// The pages of the community's site that the launcher shows in a web view, in French and English: the wiki, which also
-/// greets guests, and the live map, which takes a session of the site. That is had for a ticket of the launcher.
+/// Offers the pages of the community's site that the launcher shows in a web view, in French and English: the wiki,
+/// also open to guests, and the live map, which needs a session cookie, given in exchange for a ticket.
 void offerCommunityPages(HttpServer& server);

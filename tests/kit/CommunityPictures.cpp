@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Made of blocks, like all there.
+/// Scales without smoothing, so that the picture is made of blocks, like the game.
 QByteArray enlarge(const QImage& image, int factor, const char* format)
 {
     QByteArray file;

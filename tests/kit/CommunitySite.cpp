@@ -38,7 +38,7 @@ bool isFrench(const HttpRequest& request)
     return queryItem(request, "lang") != "en";
 }
 
-/// The same each time, so that the launcher knows the post again.
+/// Stable, so that the launcher recognises the post after a restart.
 QString idOf(const CommunityPost& post)
 {
     return QUuid::createUuidV5(QUuid(), post.english.title).toString(QUuid::WithoutBraces);
@@ -59,7 +59,7 @@ QJsonArray entriesFor(const HttpRequest& request)
     return entries;
 }
 
-/// For everybody, without pictures.
+/// The posts as HTML, which guests see too, without pictures.
 QString publicPosts(const HttpRequest& request)
 {
     QString html;
@@ -119,7 +119,7 @@ void offerLink(HttpServer& server, const QString& site)
     });
 }
 
-/// Only for those with the token.
+/// These answer only requests with the token.
 void offerAccess(HttpServer& server)
 {
     const auto answerLinked = [&server](const QByteArray& path,

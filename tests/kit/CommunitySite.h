@@ -5,23 +5,23 @@
 
 class HttpServer;
 
-/// What the community's site says to a launcher. It links whoever asks, as the player "Steve", who has access. At the
-/// second question for the token the player has confirmed the code. For a fault, script the server: that goes before
-/// what is answered here.
+/// Plays the API of the community's site. Links each launcher to the player "Steve", who has access; the code counts as
+/// confirmed from the second request for the token on. To simulate a fault, script the server: its script takes
+/// precedence.
 class CommunitySite
 {
 public:
-    /// Below this lie the paths of the service.
+    /// All paths of the API begin like this.
     inline static const QByteArray service = "/api/launcher/v1/";
     inline static const QByteArray token = QByteArray(64, 'a');
 
-    /// `address` is how the launcher knows the site, when that is not the server's own address.
+    /// `address` is the site's address as the launcher knows it, when that is not the server's own.
     explicit CommunitySite(HttpServer& server, const QString& address = {});
 
-    /// Points a launcher here: fields of `BuildConfig`.
+    /// Fields of `BuildConfig` that make a launcher use this site.
     QJsonObject addresses() const { return m_addresses; }
 
-    /// Of the player with access.
+    /// The API's answer about Steve.
     static QJsonObject profile();
 
 private:

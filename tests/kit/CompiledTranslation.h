@@ -4,7 +4,7 @@
 #include <QDataStream>
 #include <QMap>
 
-/// A compiled translation file, as the translation service has them. A text has one translation, wherever it stands.
+/// Returns the content of a compiled translation file (.qm) that translates each text in every context.
 inline QByteArray compiledTranslation(const QMap<QByteArray, QString>& texts)
 {
     const auto hash = [](const QByteArray& text) {

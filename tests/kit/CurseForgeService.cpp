@@ -9,7 +9,7 @@ namespace {
 const QMap<QString, int> classIds = {
     {"mod", 6}, {"resourcepack", 12}, {"shader", 6552}, {"datapack", 6945}, {"modpack", 4471}};
 const QMap<QString, int> relationTypes = {{"wants", 2}, {"needs", 3}, {"breaks", 5}, {"includes", 6}, {"offers", 6}};
-/// By their numbers. 0 is any.
+/// The index is the loader's number in the API. 0 means any loader.
 const QStringList loaderNames = {"", "Forge", "Cauldron", "LiteLoader", "Fabric", "Quilt", "NeoForge"};
 
 quint32 fingerprint(const QByteArray& content)
@@ -86,7 +86,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project, const Off
             dependencies.append(QJsonObject{{"modId", other}, {"relationType", relationTypes[words(relation)[0]]}});
     }
 
-    // Players may fetch from the page what other programs may not.
+    // Browsers can download every file from the project's page, also those without a "downloadUrl".
     const int id = fileId(project, file.name);
     const QString number = QString::number(id);
     const QString address = offer("/files/" + number + '/' + file.name, Answer(file.content));
@@ -148,7 +148,7 @@ QJsonObject CurseForgeService::describe(const OfferedProject& project)
             {"allowModDistribution", !project.is(OfferedProject::Unshared)}};
 }
 
-/// Links that lead away from the site go by a page that warns of that, and are relative.
+/// Each link appears twice: direct, and as a relative link to the site's page that warns of leaving the site.
 QString CurseForgeService::description(const QJsonObject& project) const
 {
     QString text = "<h2>What it does</h2><p>" + project["summary"].toString().toHtmlEscaped() + "</p>";
@@ -196,7 +196,7 @@ Answer CurseForgeService::answer(const HttpRequest& request) const
     return projects.isEmpty() ? Answer(404) : answerOfProject(projects.first(), question);
 }
 
-/// "mods/ID/..."
+/// Answers "mods/ID" and the paths below it.
 Answer CurseForgeService::answerOfProject(const QJsonObject& project, const Question& question) const
 {
     const QString subject = question.path.value(2);
@@ -210,7 +210,7 @@ Answer CurseForgeService::answerOfProject(const QJsonObject& project, const Ques
                fits(file, question.text("gameVersion"), {question.text("modLoaderType")});
     });
     if (question.path.size() == 3)
-        return page(files, question, 2); // where it is 50 in truth, so that few files have several pages
+        return page(files, question, 2); // the real limit is 50; with 2, a few files fill several pages
     const Objects wanted = withAny(files, "id", {question.path[3]});
     if (wanted.isEmpty())
         return Answer(404);

@@ -3,7 +3,7 @@
 
 #include "kit/PlatformService.h"
 
-/// Each file stands alone, and belongs to a project.
+/// Plays CurseForge's API, in which the files belong directly to a project.
 class CurseForgeService : public PlatformService
 {
 public:
@@ -23,15 +23,15 @@ private:
 
     Answer answerOfProject(const QJsonObject& project, const Question& question) const;
     Answer search(const Question& question) const;
-    /// Whether one file is for this game and one of the loaders, which come as numbers.
+    /// Whether a file is for this version of the game and one of these loaders, given by number.
     static bool fits(const QJsonObject& file, const QString& game, const QStringList& loaders);
     Answer matches(const QStringList& fingerprints) const;
-    /// Every answer lies in an object.
+    /// Wraps an answer as the API does: {"data": ...}.
     static Answer data(const QJsonValue& value) { return json(QJsonObject{{"data", value}}); }
     static Answer data(const Objects& objects) { return data(toArray(objects)); }
     static Answer page(const Objects& objects, const Question& question, int most);
 
     Objects m_projects;
-    Objects m_files; ///< of each project the newest first
+    Objects m_files; ///< the newest file of each project first
     Objects m_categories;
 };

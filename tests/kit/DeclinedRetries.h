@@ -3,7 +3,7 @@
 
 #include "net/NetJob.h"
 
-/// As long as it lives, the player is asked whether failed requests shall be tried again, and does not want that.
+/// While this object exists, the question whether to retry failed requests is counted, and answered with "no".
 class DeclinedRetries
 {
 public:

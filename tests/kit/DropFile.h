@@ -7,7 +7,7 @@
 #include <QUrl>
 #include <QWidget>
 
-/// The player drops a file in the middle. Whether that was allowed all the way.
+/// Drops a file on the middle of the widget. Returns whether the widget accepted each step of the drag.
 inline bool dropFile(QWidget& target, const QString& path)
 {
     QMimeData data;

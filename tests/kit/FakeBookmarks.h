@@ -3,7 +3,7 @@
 
 #include "core/SecurityBookmarkFileAccess.h"
 
-/// Bookmarks of a system with a sandbox. The test keeps the system, which outlives what uses it.
+/// Plays the folder bookmarks of a sandboxed system. The test owns `System`, which must outlive this object.
 class FakeBookmarks : public BookmarkBackend
 {
 public:

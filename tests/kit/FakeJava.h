@@ -11,7 +11,7 @@ public:
     explicit FakeJava(const QString& path, const QByteArray& output = {}, int exitCode = 0);
 
     QString path() const { return m_path; }
-    /// Of the last run; empty when there was none.
+    /// Arguments of the last run; empty when there was none.
     QStringList arguments() const;
 
 private:

@@ -3,7 +3,7 @@
 
 #include "core/ExternalUpdater.h"
 
-/// Only keeps what it is told.
+/// Stores the settings, and never looks for updates.
 class FakeUpdater : public ExternalUpdater
 {
 public:

@@ -46,7 +46,7 @@ inline QStringList listingOf(const QString& root)
     return lines;
 }
 
-/// The same without the folders.
+/// Like `listingOf`, without the folders.
 inline QStringList filesOf(const QString& root)
 {
     QStringList lines = listingOf(root);

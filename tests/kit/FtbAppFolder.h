@@ -7,7 +7,7 @@
 #include "kit/ListedPacks.h"
 #include "kit/TestPicture.h"
 
-/// What the FTB App writes into "instance.json", with these members in place of its own.
+/// The content of the FTB App's "instance.json", with `members` added or replaced.
 inline QByteArray ftbAppInstance(const QJsonObject& members = {})
 {
     const QJsonObject instance{{"uuid", "u"},      {"id", 7},         {"versionId", 70},       {"name", "Lamps"},
@@ -15,8 +15,8 @@ inline QByteArray ftbAppInstance(const QJsonObject& members = {})
     return Json::toText(with(instance, members));
 }
 
-/// The folder in which the FTB App keeps its instances: those of the `listedPacks()`, and one that is none. `mods` are
-/// the files of `ModPlatforms`.
+/// Fills a folder as the FTB App does: an instance for each of the `listedPacks()`, and a subfolder that is no
+/// instance. `mods` are the files of `ModPlatforms`.
 inline void makeFtbAppFolder(const QString& folder, const QMap<QString, QByteArray>& mods)
 {
     for (const ListedPack& pack : listedPacks()) {

@@ -105,7 +105,7 @@ QJsonArray PackServices::offerFtbArt(const ListedPack& pack)
     return art;
 }
 
-/// All versions of all packs have the same.
+/// The files that all versions of all packs share.
 QJsonArray PackServices::offerFtbFiles()
 {
     QJsonArray files;
@@ -129,7 +129,7 @@ QJsonArray PackServices::offerFtbFiles()
     return files;
 }
 
-/// The third parties have the last few of the packs, and a broken one. The first pack is also the private one.
+/// The list of third-party packs has the last few, and a broken one. The first pack is also the private one.
 void PackServices::offerLegacyFtb()
 {
     const QString& base = BuildConfig.legacyFTBBaseURL;

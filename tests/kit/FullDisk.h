@@ -5,7 +5,7 @@
 
 #include <sys/resource.h>
 
-/// While it lives, no file can grow beyond a few bytes, as on a full disk.
+/// While this object exists, the process can write only a few bytes to a file, as on a full disk.
 class FullDisk
 {
 public:

@@ -7,13 +7,13 @@
 
 #include <fcntl.h>
 
-/// While this object lives, opening the file blocks. The system ends that after some 45 seconds.
+/// While this object exists, opening the file blocks, for some 45 seconds at most: then the system lets others in.
 class HeldFile
 {
 public:
     explicit HeldFile(const QString& path) : m_file(path)
     {
-        std::signal(SIGIO, SIG_IGN); // it comes when another thread waits, and would end the program
+        std::signal(SIGIO, SIG_IGN); // sent when another thread opens the file; would end the program
         if (!m_file.open(QIODevice::ReadWrite) || ::fcntl(m_file.handle(), F_SETLEASE, F_WRLCK) != 0)
             qFatal("Cannot hold a file");
     }

@@ -20,11 +20,11 @@ struct HttpRequest
     QHash<QByteArray, QByteArray> headers; ///< names in lower case
 
     QByteArray header(const QByteArray& name) const { return headers.value(name.toLower()); }
-    /// What the parts of a sent form hold, without their headers.
+    /// The contents of the parts of a multipart form, without their headers.
     QList<QByteArray> formParts() const;
 };
 
-/// What the server says to one request: `Answer(404, "gone")`, `Answer("text").with("ETag", "1")`.
+/// A scripted answer to one request: `Answer(404, "gone")`, `Answer("text").with("ETag", "1")`.
 class Answer
 {
 public:
@@ -37,7 +37,7 @@ public:
         return Answer(status).with("Location", location);
     }
 
-    /// The request is read, and then nothing happens.
+    /// The server reads the request and never answers.
     static Answer never() { return Answer(0); }
 
     Answer& with(const QByteArray& header, const QByteArray& value)
@@ -46,7 +46,7 @@ public:
         return *this;
     }
 
-    /// Promises more than the body has. The client waits for the rest, unless `thenClose` cuts it off.
+    /// Announces a longer body than is sent. The client waits for the rest, unless `thenClose` ends the connection.
     Answer& announcing(qint64 contentLength)
     {
         m_contentLength = contentLength;
@@ -73,10 +73,10 @@ private:
 
 Q_DECLARE_METATYPE(Answer)
 
-/// A real HTTP server on 127.0.0.1, also reachable as "localhost", that answers from a script and remembers
-/// what it was asked. Paths without a script get 404. A path given with a query goes before the bare path.
-/// When the script's answer has the ETag or the Last-Modified that the client already knows, 304 is sent.
-/// As an HTTP proxy, it answers for every other server, unless there is a script for the whole address.
+/// A real HTTP server on 127.0.0.1, also reachable as "localhost", that answers from a script and records the requests.
+/// Paths without a script get 404. A script for a path with its query takes precedence over one for the bare path.
+/// Clients that already have the answer's ETag or Last-Modified get 304. Used as an HTTP proxy, the server answers for
+/// all hosts: by a script for the whole address, or else for the path.
 class HttpServer
 {
 public:
@@ -88,28 +88,28 @@ public:
     ~HttpServer();
 
     void on(const QByteArray& path, const Answer& answer) { answers(path, {answer}); }
-    /// The answers are given one after the other; the last one stays.
+    /// Gives the answers one after the other, and repeats the last one.
     void answers(const QByteArray& path, const QList<Answer>& answers);
-    /// Ends the script for this path.
+    /// Removes the script for this path.
     void forget(const QByteArray& path) { m_answers.remove(path); }
-    /// What is said at this path, whatever the query, while it has no script.
+    /// Answers requests for this path, with any query, as long as it has no script.
     void offer(const QByteArray& path, const std::function<Answer()>& answer) { m_offers.insert(path, answer); }
-    /// For other paths that begin like this: what is said depends on the request.
+    /// Answers requests whose path begins like this, as long as it has neither a script nor an offer.
     void answerBelow(const QByteArray& beginning, const std::function<Answer(const HttpRequest&)>& handler);
 
-    /// Requests for this path, whatever their query, wait for an answer, also after what is asked later. With a query,
-    /// only those. Several paths can be held at the same time. `action` follows each such request: for tests of what
-    /// handles events by itself until the answer is there.
+    /// Holds the answers to requests for this path until `release`. With a query in `path`, holds only exact matches.
+    /// Several paths can be held at the same time. `action` runs after each held request, for tests of code that waits
+    /// for the answer in an event loop of its own.
     void holdBack(const QByteArray& path, const std::function<void()>& action = {})
     {
         m_heldPaths.insert(path, action);
     }
-    /// Answers what has waited, in the order asked. A single path, as given to `holdBack`, can go before the others.
+    /// Sends the held answers in the order of their requests: all, or only those for a `path` given to `holdBack`.
     void release(const QByteArray& path = {});
 
     QUrl url(const QByteArray& path, const QString& host = "127.0.0.1") const;
 
-    /// Requests for this path, whatever their query; with a query, only those.
+    /// Number of requests for this path, with any query. With a query in `path`, only exact matches count.
     int hits(const QByteArray& path) const { return int(requests(path).size()); }
     QList<HttpRequest> requests(const QByteArray& path) const;
     const QList<HttpRequest>& requests() const { return m_requests; }

@@ -6,8 +6,8 @@
 
 #include <QJsonObject>
 
-/// Takes screenshots and makes albums of them, which can be looked at afterwards. For a fault, script `imagePath` or
-/// `albumPath`: that goes before what is answered here.
+/// Plays the image host: stores screenshots, and makes albums of them that a browser can open. To simulate a fault,
+/// script `imagePath` or `albumPath`: the script takes precedence.
 class ImageHost
 {
 public:
@@ -16,7 +16,7 @@ public:
 
     explicit ImageHost(HttpServer& server) : m_server(server)
     {
-        // A client that has the number of a picture may see it, and change it with its "deletehash".
+        // Albums are made from the secret "deletehash" of each picture, not from its public id.
         const auto count = std::make_shared<int>(0);
         server.answerBelow(imagePath, [&server, count](const HttpRequest& request) {
             const QByteArray number = QByteArray::number(++*count);
@@ -36,7 +36,7 @@ public:
         });
     }
 
-    /// Points a launcher here: fields of `BuildConfig`.
+    /// Fields of `BuildConfig` that make a launcher use this host.
     QJsonObject addresses() const
     {
         const QString root = m_server.url("").toString();

@@ -19,7 +19,7 @@ inline QJsonObject jsonObject(const QByteArray& text)
     return jsonDocument(text).object();
 }
 
-/// With these members beside its own, or in their place.
+/// Returns the object with `members` added or replaced.
 inline QJsonObject with(QJsonObject object, const QJsonObject& members)
 {
     for (auto member = members.begin(); member != members.end(); ++member)

@@ -4,7 +4,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-/// A session bus with an unlocked key ring on it, in place of the one of the desktop.
+/// A session bus with an unlocked key ring, used in place of the desktop's.
 class KeyRingSession
 {
 public:
@@ -18,7 +18,7 @@ public:
             qFatal("no session bus"); // never go on with the key ring of the developer
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_bus.readLine().trimmed());
 
-        QProcess keyring; // returns when the daemon behind it is ready; that one ends with the bus
+        QProcess keyring; // exits once its daemon is ready; the daemon ends with the bus
         keyring.start("gnome-keyring-daemon", {"--unlock", "--components=secrets"});
         keyring.write("password");
         keyring.closeWriteChannel();

@@ -1,4 +1,4 @@
-# What the tests share, and the precompiled headers of all of them.
+# The library that all tests link. `testmain`, below, has their precompiled headers.
 add_library(testkit
     kit/AtlService.cpp
     kit/CommunityPages.cpp kit/CommunityPages.h

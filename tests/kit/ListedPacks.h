@@ -3,15 +3,15 @@
 
 #include <QStringList>
 
-/// What each of the `PackServices` lists.
+/// A modpack that each service of `PackServices` lists.
 struct ListedPack
 {
     struct Version
     {
-        QString number; ///< "2.0" above "1.0"
+        QString number; ///< "2.0", "1.0"
         QString game;
 
-        /// The files of Fabric API and Lantern Library for it.
+        /// The files of Fabric API and Lantern Library for this version of the game.
         QStringList mods() const;
     };
 
@@ -22,14 +22,14 @@ struct ListedPack
 
     QString name;
     QString description;
-    QStringList games; ///< of the versions
+    QStringList games; ///< one for each version of the pack
     bool hasLogo = true;
 };
 
 /// The most popular first.
 QList<ListedPack> listedPacks();
 
-/// For numbers to sort by: an order that is neither that of the list nor that of the names.
+/// Turns an index into a number to sort by, for an order that is neither that of the list nor that of the names.
 inline int shuffled(qsizetype place)
 {
     return int(place * 5 % 12);

@@ -4,7 +4,7 @@
 #include <QMutex>
 #include <QStringList>
 
-/// Collects what is logged while it lives, from any thread. The lines still reach the test's own output.
+/// Records what any thread logs while this object exists. The lines still reach the test's own output.
 class LogCapture
 {
 public:

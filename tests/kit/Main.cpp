@@ -1,3 +1,3 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// Carries the precompiled headers that all tests use again.
+// Exists for the precompiled headers that all tests reuse.
 int main() {}

@@ -4,7 +4,7 @@
 #include <QCoreApplication>
 #include <QTranslator>
 
-/// While it lives, texts have a "~" in front: all, or those that translations know under the name of one class.
+/// While this object exists, translated texts begin with "~": all, or only those of the class `context`.
 class MarkingTranslator : public QTranslator
 {
 public:

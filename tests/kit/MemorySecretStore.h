@@ -9,7 +9,7 @@ class MemorySecretStore : public SecretStore
 public:
     QHash<QString, QString> m_items;
     bool m_unavailable = false;
-    bool m_playerAgrees = false; ///< to open it, when asked
+    bool m_playerAgrees = false; ///< unlocks the store when asked
     bool m_playerAnswers = true;
     int m_prompts = 0;
 

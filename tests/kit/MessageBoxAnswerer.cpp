@@ -35,7 +35,7 @@ MessageBoxAnswerer::MessageBoxAnswerer()
 
 MessageBoxAnswerer::~MessageBoxAnswerer()
 {
-    QCoreApplication::sendPostedEvents(this); // a box may have come only now
+    QCoreApplication::sendPostedEvents(this); // answers a dialog that has just opened
     for (const Expectation& expectation : m_expected)
         failTest("The dialog \"" + expectation.title + "\" did not come");
 }
@@ -76,7 +76,7 @@ void MessageBoxAnswerer::expectDialog(const QString& title, std::function<void(Q
 
 QStringList MessageBoxAnswerer::texts()
 {
-    QCoreApplication::sendPostedEvents(this); // some boxes are shown without waiting for the player
+    QCoreApplication::sendPostedEvents(this); // records message boxes that have just opened
     return m_texts;
 }
 

@@ -5,21 +5,21 @@
 
 #include <functional>
 
-/// The player in front of the dialogs: presses the named buttons of those whose titles are expected, in any order.
-/// A message box that nobody expects is closed and fails the test, and so does an expected dialog that never came.
-/// Other dialogs without an expectation are left alone.
+/// Answers dialogs in place of the player: presses the expected button in each dialog whose title is expected, in any
+/// order. An unexpected message box is closed and fails the test; so does an expected dialog that never opened. Other
+/// unexpected dialogs are left alone.
 class MessageBoxAnswerer : public QObject
 {
 public:
     MessageBoxAnswerer();
     ~MessageBoxAnswerer() override;
 
-    /// Once for each time that the title shall appear.
+    /// To be called once for each dialog with this title.
     void expect(const QString& title, QMessageBox::StandardButton button);
     void expect(const QString& title, const QString& buttonText);
     /// Types this into a `QInputDialog`.
     void expectInput(const QString& title, const QString& text);
-    /// Chooses this file or folder, or nothing when it is empty.
+    /// Chooses this file or folder. Cancels when `path` is empty.
     void expectFileDialog(const QString& title, const QString& path);
     /// `answer` must end the dialog, for example by `accept()`.
     void expectDialog(const QString& title, std::function<void(QDialog&)> answer);

@@ -10,7 +10,7 @@ ModPlatforms::ModPlatforms(HttpServer& server, Sites sites) : m_server(server)
 {
     const QString curseForge = server.url("", CurseForgeService::host).toString();
     const QString modrinth = server.url("", ModrinthService::host).toString();
-    // Nobody asks the former site for anything but pages, and browsers know that its name is this machine.
+    // Only browsers open the former site, and they resolve all names below "localhost" to this machine.
     const QString formerCurseForge = server.url("", "minecraft.localhost").toString();
     const bool areOwn = sites == OwnSites;
     m_addresses = {{"flameAPIKey", QString(curseForgeKey)},

@@ -9,24 +9,23 @@
 
 class HttpServer;
 
-/// Plays CurseForge and Modrinth from one list of projects, `offeredProjects()`. Their files are real ones, so digests
-/// and fingerprints fit. For a fault, script the server: that goes before what is answered here, until the server
-/// forgets it.
+/// Plays CurseForge and Modrinth with one list of projects, `offeredProjects()`. Their files are real, so digests and
+/// fingerprints match. To simulate a fault, script the server: the script takes precedence until `HttpServer::forget`.
 class ModPlatforms
 {
 public:
-    /// Without it CurseForge answers 403.
+    /// CurseForge answers requests without this key with 403.
     inline static const QByteArray curseForgeKey = "flame-secret";
 
-    /// Where the pages of the projects are, to which links lead: on the sites that this process knows, or, for a
-    /// launcher that gets its addresses from here, on the server.
+    /// Where links to projects lead: to the sites in this process's `BuildConfig`, or to the server, for a launcher
+    /// that is given `addresses()`.
     enum Sites { KnownSites, OwnSites };
 
-    /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth, also without this
-    /// object.
+    /// From now on the server answers below "/v1/" as CurseForge and below "/v2/" as Modrinth, even after this object
+    /// is destroyed.
     explicit ModPlatforms(HttpServer& server, Sites sites = KnownSites);
 
-    /// From now on these reach the server as the internet, and have the key of CurseForge.
+    /// Sends all requests for the internet to the server, and sets the CurseForge key.
     void serve(TestServices& services) const
     {
         services.m_network.m_internet = &m_server;
@@ -37,7 +36,7 @@ public:
     /// All files on offer by their names, such as "copper-lanterns-1.4.0+forge.jar" and "lantern-lib-fabric-2.0.0.jar".
     const QMap<QString, QByteArray>& files() const { return m_files; }
 
-    /// Points a launcher here: fields of `BuildConfig`. Each platform has a host name of its own.
+    /// Fields of `BuildConfig` that make a launcher use this server. Each platform has a host name of its own.
     QJsonObject addresses() const { return m_addresses; }
 
 private:

@@ -92,7 +92,7 @@ QJsonObject ModrinthService::describe(const OfferedProject& project)
     QStringList ids;
     QStringList games;
     QStringList loaders;
-    for (const QJsonObject& version : m_versions.mid(0, project.versions.size())) { // its own came last
+    for (const QJsonObject& version : m_versions.mid(0, project.versions.size())) { // the project's own are in front
         ids += version["id"].toString();
         games += texts(version["game_versions"]);
         loaders += texts(version["loaders"]);
@@ -178,7 +178,7 @@ Answer ModrinthService::answer(const HttpRequest& request) const
     return projects.isEmpty() || question.path.size() == 2 ? first(projects) : answerOfProject(projects[0], question);
 }
 
-/// "project/ID/version"
+/// Answers "project/ID/version".
 Answer ModrinthService::answerOfProject(const QJsonObject& project, const Question& question) const
 {
     Objects versions = versionsOf(project["id"], question.list("game_versions"), question.list("loaders"));
@@ -189,7 +189,7 @@ Answer ModrinthService::answerOfProject(const QJsonObject& project, const Questi
     return json(versions);
 }
 
-/// For one file or many the versions that they belong to, or with "update" the newest ones of their projects.
+/// Finds the versions that one or many hashed files belong to, or with "update" the newest versions of their projects.
 Answer ModrinthService::answerByHash(const Question& question) const
 {
     const QJsonObject& body = question.body;
@@ -231,7 +231,7 @@ PlatformService::Objects ModrinthService::versionsOf(const QJsonValue& projectId
 
 Answer ModrinthService::search(const Question& question) const
 {
-    // One term of each group has to hold.
+    // A project matches when it has at least one term of each group.
     const QJsonArray groups = QJsonDocument::fromJson(question.text("facets").toUtf8()).array();
     Objects found = selected(m_projects, [&](const QJsonObject& project) {
         const QStringList terms = termsFor(project);
@@ -251,7 +251,7 @@ Answer ModrinthService::search(const Question& question) const
     return json({{"hits", hits}, {"offset", offset}, {"limit", limit}, {"total_hits", found.size()}});
 }
 
-/// What a search can ask for: "categories:fabric", "versions:1.20.1" and so on.
+/// The terms that a search can ask for: "categories:fabric", "versions:1.20.1" and so on.
 QStringList ModrinthService::termsFor(const QJsonObject& project)
 {
     QStringList terms;
@@ -265,7 +265,7 @@ QStringList ModrinthService::termsFor(const QJsonObject& project)
     return terms;
 }
 
-/// In a search a project has other members.
+/// Search results have other members than the project's own document.
 QJsonObject ModrinthService::toHit(const QJsonObject& project)
 {
     QJsonObject hit{

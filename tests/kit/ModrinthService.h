@@ -3,7 +3,7 @@
 
 #include "kit/PlatformService.h"
 
-/// A project has versions, each with one or several files.
+/// Plays Modrinth's API, in which a project has versions, each with one or several files.
 class ModrinthService : public PlatformService
 {
 public:
@@ -14,7 +14,7 @@ public:
     Answer answer(const HttpRequest& request) const override;
 
     static QString versionId(const OfferedProject& project, const QString& number);
-    /// Where the server has the file.
+    /// The file's path on the server.
     static QString pathOf(const OfferedProject& project, const OfferedVersion& version, const OfferedFile& file);
 
 private:
@@ -29,13 +29,13 @@ private:
     static QStringList termsFor(const QJsonObject& project);
     static QJsonObject toHit(const QJsonObject& project);
 
-    /// Of the project's versions those for one of the games and one of the loaders; an empty list is no filter.
+    /// The project's versions for one of the games and one of the loaders. An empty list matches all.
     Objects versionsOf(const QJsonValue& projectId, const QStringList& games = {},
                        const QStringList& loaders = {}) const;
     Objects versionsWithFile(const QString& algorithm, const QString& hash) const;
     static Answer first(const Objects& objects) { return objects.isEmpty() ? Answer(404) : json(objects.first()); }
 
     Objects m_projects;
-    Objects m_versions; ///< of each project the newest first
+    Objects m_versions; ///< the newest version of each project first
     Objects m_categories;
 };

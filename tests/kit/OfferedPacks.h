@@ -5,5 +5,5 @@
 
 class HttpServer;
 
-/// Makes the files of the modpacks among the projects. Those for Modrinth say where on the server the mods are.
+/// Fills in the files of the modpacks. Those for Modrinth contain the mods' addresses on the server.
 void makePacks(QList<OfferedProject>& projects, const HttpServer& server);

@@ -12,12 +12,12 @@
 namespace {
 
 // clang-format off
-/// The ids of the four libraries for Fabric and Quilt are the real ones: the launcher knows which stands in for which.
+/// The ids of the four libraries for Fabric and Quilt are the real ones: the launcher knows which replaces which.
 QList<OfferedProject> tableOfProjects()
 {
     using P = OfferedProject;
-    // Each platform leaves out what it lacks. The newer versions for CurseForge need Rune Stones, a file that no
-    // platform shares, and Paper World, which only Modrinth shares.
+    // The pack leaves out projects that its platform lacks. On CurseForge, its newer versions include files that
+    // launchers may not download there: Rune Stones, and Paper World, which Modrinth does share.
     const QList<OfferedVersion> trails = {
         {"1.0", "1.19.4", "fabric",
          {"includes fabric-api 0.77.0", "includes lantern-lib 1.0.0", "offers guide-book 3.0",
@@ -38,7 +38,7 @@ QList<OfferedProject> tableOfProjects()
           {"0.77.0", "1.18.2 1.19.4", "fabric"},
           {"0.92.2", "1.20.1", "fabric"},
           {"0.119.2", "1.21.4", "fabric"}}},
-        // Not for 1.21.4: there Quilt takes the one for Fabric.
+        // Not for 1.21.4, where Quilt uses the Fabric API.
         {"mod", "quilt-api", 634179, "qvIfYCYJ", "Library",
          "Quilt API", "Stands in for the Fabric API on Quilt.",
          {{"7.7.0", "1.20.1", "quilt"}}},
@@ -75,7 +75,7 @@ QList<OfferedProject> tableOfProjects()
          {{"1.2", "1.7.10", "forge"},
           {"1.9", "1.12.2", "forge"}}},
 
-        // Each on one platform alone.
+        // Each of these is on one platform only.
         {"mod", "deep-mining", 900106, {}, "Technology",
          "Deep Mining", "Drills that reach the void.",
          {{"5.0", "1.20.1", "forge"},
@@ -101,7 +101,7 @@ QList<OfferedProject> tableOfProjects()
         {"resourcepack", "paper-world", 900202, "PaperWor", "Simple",
          "Paper World", "All blocks are folded of paper.",
          {{"r4", "1.20.1"}}, P::OnlyForClients | P::Unshared | P::ClosedSource},
-        // So old that they are texture packs.
+        // Texture packs, for games without resource packs.
         {"resourcepack", "chalk-board", 900203, "ChalkBoa", "Simple",
          "Chalk Board", "White lines on black boards.",
          {{"1.0", "1.5.2"},
@@ -137,7 +137,7 @@ QList<OfferedProject> tableOfProjects()
 }
 // clang-format on
 
-/// So many that a search has more than one page.
+/// Enough mods for more than one page of search results.
 QList<OfferedProject> furniture()
 {
     QList<OfferedProject> projects;
@@ -153,7 +153,7 @@ QList<OfferedProject> furniture()
     return projects;
 }
 
-/// The same on both platforms: many of a kind, and some that a list or a page could trip over.
+/// Modpacks on both platforms: many ordinary ones, and some with texts or gaps that could break a list or a page.
 QList<OfferedProject> morePacks()
 {
     using P = OfferedProject;
@@ -183,7 +183,7 @@ QList<OfferedProject> morePacks()
     return packs;
 }
 
-/// Loaders other than Fabric and Quilt take no "-".
+/// The id of a mod for loaders other than Fabric and Quilt, which allow no "-".
 QString plainId(const QString& slug)
 {
     return QString(slug).replace('-', '_');
@@ -238,7 +238,7 @@ ArchivedEntry quiltMetadata(const OfferedProject& project, const OfferedVersion&
     return {"quilt.mod.json", Json::toText({{"schema_version", 1}, {"quilt_loader", loader}})};
 }
 
-/// The version stands in the manifest, as with most mods.
+/// The version is read from the manifest, as with most mods.
 ArchivedEntry tomlMetadata(const QByteArray& file, const OfferedProject& project, const OfferedVersion& version)
 {
     const QString id = plainId(project.slug);
@@ -377,6 +377,6 @@ QList<OfferedProject> makeProjects()
 
 QList<OfferedProject> offeredProjects()
 {
-    static const QList<OfferedProject> projects = makeProjects(); // takes as long as a short test
+    static const QList<OfferedProject> projects = makeProjects(); // slow to make
     return projects;
 }

@@ -16,7 +16,7 @@ struct PackMod
 {
     QByteArray slug;
     QByteArray title;
-    QByteArray more; ///< in its metadata file
+    QByteArray more; ///< further lines of the metadata file
     int lastVersion = 2;
 };
 
@@ -63,7 +63,7 @@ QJsonObject componentOf(const QString& uid, const QString& version)
     return {{"uid", uid}, {"version", version}};
 }
 
-/// An instance as the launcher exports it, with the programs of the installer.
+/// An instance as the launcher exports it, with both programs of the installer.
 QByteArray exportedPack(const QString& jarFolder)
 {
     const QJsonArray components{componentOf("net.minecraft", "1.21.4"),

@@ -6,27 +6,26 @@
 #include <QElapsedTimer>
 #include <QJsonObject>
 
-/// The community's official pack, as its site offers it: the archive with which it begins, and the channel with two
-/// versions of its files. The second one has a newer "lanterns", which is optional, and no "old-paths" any more.
+/// Serves the community's official pack: the archive that is imported first, and the update channel with two versions
+/// of the files. The second one has newer mods, such as the optional "lanterns", and no "old-paths" any more.
 ///
-/// The installer in the archive is a small program of ours. See there how it can be made to fail.
+/// The archive contains the installer of tests/sample/packinstaller, which describes how to make it fail.
 class OfficialPack
 {
 public:
-    /// `jarFolder` has the two programs of the installer. `address` is how the launcher knows the site, when that is
-    /// not the server's own address.
+    /// `jarFolder` contains both programs of the installer. `address` is the site's address as the launcher knows it,
+    /// when that is not the server's own.
     OfficialPack(HttpServer& server, const QString& jarFolder, const QByteArray& address = {});
     Q_DISABLE_COPY_MOVE(OfficialPack)
 
-    /// Fields of `BuildConfig`: what a launcher expects these programs to be.
+    /// Fields of `BuildConfig`: the digests that a launcher expects of the installer's programs.
     static QJsonObject digests(const QString& jarFolder);
 
-    /// The channel offers the second version from now on. It begins with that by itself, a minute after the first one
-    /// was installed.
+    /// Publishes the second version. Without this call, that happens a minute after the first version was installed.
     void publishNext() { m_isNextOut = true; }
 
 private:
-    /// The text of the manifest, and its lasting address.
+    /// The manifest, and its permanent path.
     struct Version
     {
         QByteArray manifest;

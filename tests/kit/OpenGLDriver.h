@@ -5,8 +5,8 @@
 
 #include <dlfcn.h>
 
-/// For the start of a test that draws with OpenGL. The software driver loses some bytes. It would be unloaded before
-/// leaks are looked for, so that no suppression could name it. Kept loaded, it is named as the place of these leaks.
+/// Call this first in a test that draws with OpenGL. The software driver leaves some memory allocated, which the leak
+/// check reports once the driver is unloaded. So this keeps the driver loaded until the process ends.
 inline void keepOpenGLDriver()
 {
     QOpenGLContext().create(); // loads it

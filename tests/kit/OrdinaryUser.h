@@ -3,8 +3,8 @@
 
 #include <unistd.h>
 
-/// While it lives, this process respects write protection, also when root runs the test. Files that the test is to
-/// change have to be made meanwhile.
+/// While this object exists, write protection also applies to a test that runs as root. Files that the test is to
+/// change must be created during that time.
 class OrdinaryUser
 {
 public:

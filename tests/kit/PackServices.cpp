@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// What the services have in common, and Technic.
+// The part of `PackServices` that all services share, and Technic's.
 #include "kit/PackServices.h"
 
 #include "core/BuildConfig.h"
@@ -16,7 +16,7 @@ namespace {
 
 const QString game = "1.20.1";
 const QString solderPath = "/solder";
-const QString solderPack = "lantern-isles"; // the others are archives
+const QString solderPack = "lantern-isles"; // the other packs are plain archives
 
 } // namespace
 
@@ -57,7 +57,7 @@ QString PackServices::offerPicture(const QString& base, const QString& path, con
     return answerAt(base, path, [name, size] { return patternPicture(name, size); });
 }
 
-/// The game itself stands in the list too.
+/// The list also contains the game itself.
 void PackServices::offerTechnic()
 {
     const QString& base = BuildConfig.technicAPIBaseURL;
@@ -103,7 +103,7 @@ void PackServices::offerTechnic()
     });
 }
 
-/// Each file of the pack comes in an archive of its own.
+/// Solder delivers each file of the pack in an archive of its own.
 void PackServices::offerSolder()
 {
     QJsonArray mods;

@@ -13,29 +13,28 @@
 class HttpServer;
 class ModPlatforms;
 
-/// Plays the services whose modpacks have formats of their own. All list the same dozen, `listedPacks()`, with logos
-/// and descriptions, and each pack can be installed: with the mods Fabric API and Lantern Library, or from the old FTB
-/// service with Forge on 1.7.10 or 1.12.2. Beside them stand a few that a launcher leaves out, or cannot install.
+/// Plays FTB, ATLauncher and Technic, whose modpacks have formats of their own. Each lists the `listedPacks()` with
+/// logos and descriptions. All of these can be installed: with the mods Fabric API and Lantern Library, or from the old
+/// FTB service with Forge on 1.7.10 or 1.12.2. Each also lists packs that a launcher must hide, or cannot install.
 ///
-/// The paths are those of the real services, so that it does not matter whether a launcher gets its addresses from here
-/// or has all of the internet on the server. For a fault, script the server: that goes before what is answered here,
-/// until the server forgets it.
+/// The paths are those of the real services, so a launcher can either be given `addresses()`, or have all its requests
+/// sent to the server. To simulate a fault, script the server: the script takes precedence until `HttpServer::forget`.
 class PackServices
 {
 public:
-    /// From now on the server answers for these services, also without this object. The platforms are on the same
-    /// server: FTB's service sends the launcher to CurseForge for one of the mods.
+    /// From now on the server answers for these services, even after this object is destroyed. `platforms` must use the
+    /// same server: FTB's service refers to CurseForge for one of the mods.
     PackServices(HttpServer& server, const ModPlatforms& platforms);
 
-    /// Points a launcher here: fields of `BuildConfig`.
+    /// Fields of `BuildConfig` that make a launcher use this server.
     QJsonObject addresses() const;
 
-    inline static const QString legacyFtbCode = "isles"; ///< of a private pack
-    /// Tells something, has mods of all kinds to choose from, and lets the player choose the version of the loader.
+    inline static const QString legacyFtbCode = "isles"; ///< opens a private pack
+    /// A pack with a message, optional mods of all kinds, and a choice of loader versions.
     inline static const QString atlPackWithChoices = "Crossroads";
     inline static const QString atlShareCode = "LANTERN"; ///< for that pack
 
-    /// The pack as players get it from the site of Technic.
+    /// The pack's archive, as players download it from Technic's site.
     QByteArray technicArchive() const { return archiveOf(m_technicFiles); }
 
 private:
@@ -51,7 +50,7 @@ private:
     void offerTechnic();
     void offerSolder();
 
-    // Below the path of a service. These return the address.
+    // These put content below the base address of a service, and return its URL on the server.
     QString offer(const QString& base, const QString& path, const QByteArray& content);
     QString offer(const QString& base, const QString& path, const QJsonObject& answer);
     QString offerPicture(const QString& base, const QString& path, const QString& name, const QSize& size);

@@ -52,7 +52,7 @@ void paintHead(QPainter& painter, const PaintedSkin& skin)
     painter.fillRect(hat.around(0, 2), skin.hat);
 }
 
-/// Cloth and hair are never of one colour alone.
+/// Varies the colours slightly, so that cloth and hair look woven.
 void weave(QImage& picture)
 {
     for (int y = 0; y < picture.height(); ++y) {

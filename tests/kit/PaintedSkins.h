@@ -3,7 +3,7 @@
 
 #include <QString>
 
-/// A player in plain colours, with something on the head.
+/// A skin in plain colours, with an optional hat.
 struct PaintedSkin
 {
     QString name;
@@ -15,7 +15,7 @@ struct PaintedSkin
     const char* hat = nullptr; ///< on the outer layer
 };
 
-/// The files of the pictures, with all sides that the game shows.
+/// Returns the skin as a PNG, with all sides that the game shows.
 QByteArray paintSkin(const PaintedSkin& skin);
-/// Gives wings of the same colours to an elytra.
+/// Returns the cape as a PNG. An elytra gets wings of the same colours.
 QByteArray paintCape(const char* color, const char* emblem);

@@ -8,7 +8,7 @@ PlatformService::Question::Question(const HttpRequest& request) : body(QJsonDocu
     const QByteArray address = request.target.split('?').first();
     for (const QByteArray& part : address.split('/').mid(2))
         path.append(QUrl::fromPercentEncoding(part));
-    query.setQuery(QString(request.target.mid(address.size() + 1)).replace('+', "%20")); // there it is a blank
+    query.setQuery(QString(request.target.mid(address.size() + 1)).replace('+', "%20")); // in a query, "+" is a space
 }
 
 int PlatformService::Question::number(const QString& name, int otherwise) const

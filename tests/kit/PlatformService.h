@@ -9,8 +9,7 @@
 #include <QJsonObject>
 #include <QUrlQuery>
 
-/// What the two mod platforms of the tests have in common. The members of their JSON objects are what they search and
-/// filter by.
+/// Base class of the two mod platforms. Both keep their answers as JSON objects, and search and filter by the members.
 class PlatformService
 {
 public:
@@ -21,17 +20,17 @@ public:
 protected:
     using Objects = QList<QJsonObject>;
 
-    /// A request, taken apart as a web service does it.
+    /// A request, parsed as a web service does.
     struct Question
     {
         explicit Question(const HttpRequest& request);
 
         QString text(const QString& name) const { return query.queryItemValue(name, QUrl::FullyDecoded); }
         int number(const QString& name, int otherwise) const;
-        /// Of a list in JSON, which may have numbers in it.
+        /// The texts of a JSON list. Numbers in it become texts.
         QStringList list(const QString& name) const;
 
-        QStringList path; ///< without the version of the interface
+        QStringList path; ///< without the leading "v1" or "v2"
         QUrlQuery query;
         QJsonObject body;
     };
@@ -48,16 +47,16 @@ protected:
 
     const OfferedProject& projectCalled(const QString& slug) const;
 
-    // These offer something of their own and return its address.
+    // These add a path to the server. The first two return its address.
     QString offer(const QString& path, const Answer& answer);
     QString offerPicture(const OfferedProject& project);
     void offerPage(const QString& path, const OfferedProject& project);
 
-    // Where players read about a project.
+    // Paths and addresses of the web pages about a project.
     static QString curseForgePath(const OfferedProject& project);
     static QString modrinthPath(const OfferedProject& project);
     QString curseForgePage(const OfferedProject& project) const { return m_curseForge + curseForgePath(project); }
-    /// To the related project on each site that has or had it.
+    /// Links to the related project on each site that has or had it.
     QList<Link> linksOf(const OfferedProject& project) const;
 
     static Answer json(const QJsonObject& object);
@@ -74,12 +73,12 @@ protected:
         std::copy_if(objects.begin(), objects.end(), std::back_inserter(some), predicate);
         return some;
     }
-    /// Those whose member has one of the values.
+    /// The objects whose `member` has one of the values.
     static Objects withAny(const Objects& objects, const QString& member, const QStringList& values);
     static bool overlap(const QStringList& some, const QStringList& others);
-    /// Whether each of the words stands somewhere in what players read.
+    /// Whether the project's name, slug or description contain each of the words.
     static bool mentions(const QJsonObject& project, const QString& text);
-    /// The largest number, the latest date or the last name first.
+    /// Sorts in descending order: the largest number, the latest date or the last name first.
     static void sortDown(Objects& objects, const QString& member);
 
 private:

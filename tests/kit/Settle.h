@@ -6,7 +6,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-/// Waits until a list knows all of its folder.
+/// Updates a list, and waits until it has read all files of its folder.
 inline void settle(ResourceFolderModel& list)
 {
     QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);

@@ -9,17 +9,17 @@
 #include <QCryptographicHash>
 #include <QUrlQuery>
 
-/// All services of a Microsoft sign-in, which let the player "Steve" in at once. A test scripts other answers over
-/// them.
+/// Plays all services of a Microsoft sign-in, which accept the player "Steve" at once. Tests script other answers over
+/// these.
 class SignInServer : public HttpServer
 {
 public:
-    // At Microsoft.
+    // Paths of Microsoft's sign-in.
     inline static const QByteArray pagePath = "/consumers/oauth2/v2.0/authorize";
     inline static const QByteArray codePath = "/consumers/oauth2/v2.0/devicecode";
     inline static const QByteArray tokenPath = "/consumers/oauth2/v2.0/token";
 
-    /// What the launcher under test asks of other machines goes here.
+    /// Receives all requests that the launcher under test makes to other machines.
     explicit SignInServer(TestServices& services) : SignInServer() { services.m_network.m_internet = this; }
     SignInServer()
     {
@@ -50,7 +50,7 @@ public:
 
     void say(const QByteArray& path, const QJsonObject& reply, int status = 200) { on(path, json(reply, status)); }
 
-    /// The player does so on that page. Returns where the page leads the browser.
+    /// Signs the player in at this page. Returns the address to which the page redirects the browser.
     QUrl signInAt(const QUrl& page)
     {
         const QUrlQuery query(page);
@@ -60,7 +60,7 @@ public:
         return back;
     }
 
-    /// The player is to enter "ABCD1234" at the page. Every `interval` seconds the launcher may ask whether that is
+    /// The player has to enter "ABCD1234" at `page`. The launcher may ask every `interval` seconds whether that is
     /// done.
     void offerCode(const QString& page, int interval = 1)
     {
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    /// The code of the page is for those only who had asked for the page.
+    /// Only the client that opened the sign-in page can exchange its code for tokens.
     Answer giveTokens(const QUrlQuery& form) const
     {
         QStringList challenges;
@@ -94,10 +94,10 @@ private:
         return Answer(status, Json::toText(reply)).with("Content-Type", "application/json");
     }
 
-    QStringList m_challenges; ///< with the last page
+    QStringList m_challenges; ///< PKCE challenges of the last page opened
 };
 
-/// The running application with a key store and these services.
+/// The services of the running application, with a key store and a server for signing in.
 class SignInServices : public TestServices
 {
 public:

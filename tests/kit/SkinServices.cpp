@@ -41,7 +41,7 @@ SkinServices::SkinServices(HttpServer& server) : m_server(server), m_defaultSkin
 {
     for (const auto& cape : capes)
         server.on(QByteArray("/cape/") + cape.id, Answer(paintCape(cape.color, cape.emblem)));
-    server.forget("/minecraft/profile"); // the same for everybody who signs in
+    server.forget("/minecraft/profile"); // the fixed profile of `SignInServer`
     server.offer("/minecraft/profile", [this] { return profile(); });
     acceptChanges();
     offerOthers();

@@ -6,8 +6,8 @@
 
 #include <QJsonObject>
 
-/// What players wear. Steve, who signs in at the same server, can change that, and his profile tells of it. Two others
-/// can be looked up, of whom the first has slim arms.
+/// Serves the skins and capes of players. Steve, who signs in at the same server, can change his. Two other players can
+/// be looked up; the first has slim arms.
 class SkinServices
 {
     Q_DISABLE_COPY_MOVE(SkinServices)
@@ -22,7 +22,7 @@ public:
 private:
     void acceptChanges();
     void offerOthers();
-    /// Answers the address. Each picture has one of its own.
+    /// Returns the address of the picture, which no other picture has.
     QString publish(const QByteArray& picture);
     Answer profile() const;
 

@@ -58,7 +58,7 @@ void StatusServer::answer(QTcpSocket* socket, qsizetype piece)
     if (piece < m_pieces.size()) {
         socket->write(m_pieces[piece]);
         socket->flush();
-        QTimer::singleShot(5ms, socket, [this, socket, piece] { answer(socket, piece + 1); }); // or they arrive as one
+        QTimer::singleShot(5ms, socket, [this, socket, piece] { answer(socket, piece + 1); }); // else they are merged
     } else if (m_end == HangUp) {
         socket->disconnectFromHost();
     }

@@ -3,23 +3,22 @@
 
 #include <QTcpServer>
 
-/// A game server on 127.0.0.1 that players cannot join, only ask for its status. It says what it is told to, be that
-/// nonsense.
+/// A game server on 127.0.0.1 that only answers status requests, with whatever bytes a test gives it.
 class StatusServer
 {
 public:
     enum End { HangUp, Hold };
 
-    /// Answers with these bytes, which arrive one piece after the other. Without any and with `Hold` it stays silent.
+    /// Sends the pieces one after the other. Without pieces and with `Hold`, the server never answers.
     explicit StatusServer(const QList<QByteArray>& pieces, End end = HangUp);
 
     /// The answer of a real server.
     static QByteArray withPlayers(int online);
-    /// A whole packet around the text. It can bear another id, and claim another length.
+    /// Wraps the text in a packet. `id` and `length` can be wrong on purpose.
     static QByteArray packet(const QByteArray& json, int id = 0, int length = -1);
 
     quint16 port() const { return m_server.serverPort(); }
-    /// As it stands in a server list.
+    /// The address as players enter it in a server list.
     QString address() const { return QString("127.0.0.1:%1").arg(port()); }
 
     /// What the last client has sent.

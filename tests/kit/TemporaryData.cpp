@@ -7,8 +7,8 @@
 
 namespace {
 
-/// What tests throw away must not land in the trash of the developer who runs them. This home lies on the same disk as
-/// the folders of the tests, or the system would take another trash.
+/// Keeps files that tests delete out of the developer's trash. This home lies on the same disk as the folders of the
+/// tests, or the system would use another trash.
 class TemporaryHome
 {
 public:
@@ -36,5 +36,5 @@ TemporaryData::~TemporaryData()
 {
     QDir::setCurrent(m_previousFolder);
     std::error_code ignored;
-    std::filesystem::remove_all(m_folder.path().toStdString(), ignored); // Qt leaves files whose names are no text
+    std::filesystem::remove_all(m_folder.path().toStdString(), ignored); // Qt skips names that are no valid text
 }

@@ -3,7 +3,7 @@
 
 #include <QTemporaryDir>
 
-/// An empty data folder, which is also the working directory while it lives.
+/// An empty data folder, which is the working directory while this object exists.
 class TemporaryData
 {
 public:

@@ -7,19 +7,19 @@
 #include <archive.h>
 #include <archive_entry.h>
 
-/// An entry down to the raw bytes of its names, as no well-behaved tool would write it.
+/// An archive entry with raw bytes as its names, also such as no well-behaved tool would write.
 struct ArchivedEntry
 {
     QByteArray name; ///< a folder when it ends in "/"
     QByteArray data = {};
     QByteArray symbolicLink = {};
     QByteArray hardLink = {};
-    bool sizeIsKnown = true; ///< off: written as a stream, with the size behind the data
+    bool sizeIsKnown = true; ///< false: written as a stream, with the size behind the data
     unsigned mode = 0;       ///< type and permissions, where they are unusual
-    qsizetype hole = 0;      ///< so many zeros at the beginning are not stored; for ".tar" only
+    qsizetype hole = 0;      ///< number of leading zeros to leave out of the file; for ".tar" only
 };
 
-/// Closes the archive behind them.
+/// Writes the entries and closes the archive.
 inline void writeEntries(archive* out, const QList<ArchivedEntry>& entries)
 {
     for (const auto& [name, data, symbolicLink, hardLink, sizeIsKnown, mode, hole] : entries) {
@@ -60,7 +60,7 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
     writeEntries(out, entries);
 }
 
-/// The content of such a zip.
+/// Returns the bytes of such an uncompressed zip.
 inline QByteArray archiveOf(const QList<ArchivedEntry>& entries)
 {
     QByteArray content;
@@ -77,7 +77,7 @@ inline QByteArray archiveOf(const QList<ArchivedEntry>& entries)
     return content;
 }
 
-/// Puts other bytes in the place of the first that match.
+/// Overwrites the first occurrence of `bytes` in the file.
 inline void damage(const QString& path, const QByteArray& bytes, const QByteArray& replacement)
 {
     QFile file(path);

@@ -15,8 +15,8 @@
 #include <QJsonObject>
 #include <QSignalSpy>
 
-/// A data folder with one game instance in it, and the services that its launch asks for. The components are custom
-/// ones that the test states, so that a launch profile is there without a metadata service.
+/// A data folder with one game instance, and the services that its launch uses. The test adds custom components, so the
+/// launch profile needs no metadata service.
 class TestGame
 {
 public:
@@ -39,12 +39,12 @@ public:
     MinecraftInstance& instance() { return *m_instance; }
     PackProfile& components() { return *m_instance->getPackProfile(); }
     TestServices& services() { return m_services; }
-    /// One of the global settings.
+    /// Sets a global setting.
     void set(const QString& id, const QVariant& value) { m_services.settings()->set(id, value); }
-    /// Of the data folder, or of something in it.
+    /// The path of the data folder, or of a file in it.
     QString path(const QString& name = {}) const { return m_data.path(name); }
 
-    /// `file` is what a version file says; the uid and a version are added where it has none.
+    /// Adds a component. `file` is its version file, in which a missing uid, name or version is filled in.
     void add(const QString& uid, QJsonObject file = {})
     {
         for (const auto& [key, value] : {std::pair("uid", uid), {"name", uid}, {"version", QString("1")}}) {
@@ -57,7 +57,7 @@ public:
         components().invalidateLaunchProfile();
     }
 
-    /// Waits until the components are resolved. The reason when that failed.
+    /// Waits until the components are resolved. Returns the error, empty on success.
     QString waitForComponents()
     {
         if (const auto task = components().getCurrentTask())
@@ -71,7 +71,7 @@ public:
         return waitForComponents();
     }
 
-    /// As after a new start of the launcher.
+    /// Loads the instance anew, as after a restart of the launcher.
     void reopen()
     {
         const QString id = m_instance->id();
@@ -79,7 +79,7 @@ public:
         open(id);
     }
 
-    /// For an `InstanceList`.
+    /// The factory that an `InstanceList` needs.
     static std::unique_ptr<BaseInstance> makeInstance(SettingsObject* globalSettings,
                                                       std::unique_ptr<SettingsObject> settings, const QString& root)
     {
@@ -99,6 +99,6 @@ private:
     TemporaryData m_data;
     TestServices m_services;
     HttpMetaCache m_cache{"metacache"};
-    std::vector<std::unique_ptr<Meta::Index>> m_indexes; ///< something may still wait for an older one
+    std::vector<std::unique_ptr<Meta::Index>> m_indexes; ///< older ones stay, as tasks may still use them
     std::unique_ptr<MinecraftInstance> m_instance;
 };

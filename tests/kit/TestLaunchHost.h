@@ -8,7 +8,7 @@
 
 #include <QTemporaryDir>
 
-/// An instance as a launch sees it, with what a test wants to know of the launch.
+/// Stands in for the instance in a launch, and records what the launch reports.
 class TestLaunchHost : public LaunchHost
 {
 public:

@@ -6,7 +6,7 @@
 
 #include <QFileInfo>
 
-/// Writes an archive when the name has an ending, else a folder.
+/// Writes the entries into an archive when the name has a suffix, else into a folder.
 inline QFileInfo makePack(const QString& path, const QList<ArchivedEntry>& entries)
 {
     if (QFileInfo(path).suffix().isEmpty()) {

@@ -13,7 +13,7 @@ inline QByteArray pictureFile(const QImage& picture, const char* format)
     return data;
 }
 
-/// The file of a red picture.
+/// Returns the bytes of a red picture's file.
 inline QByteArray testPicture(int width, int height, const char* format = "png")
 {
     QImage picture(width, height, QImage::Format_RGB32);
@@ -21,7 +21,7 @@ inline QByteArray testPicture(int width, int height, const char* format = "png")
     return pictureFile(picture, format);
 }
 
-/// The file of a picture that each name has for itself.
+/// Returns the bytes of a picture's file, with a pattern made from the name.
 inline QByteArray patternPicture(const QString& name, const QSize& size, const char* format = "png")
 {
     const QByteArray digest = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha1);

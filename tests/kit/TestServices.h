@@ -10,7 +10,7 @@
 
 class HttpServer;
 
-/// The network of a test. Once there is a server for it, what is asked of other machines goes there: the paths stay.
+/// Once `m_internet` is set, requests for other machines go to that server, with the same paths.
 class TestNetwork : public QNetworkAccessManager
 {
 public:
@@ -20,7 +20,7 @@ protected:
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body) override;
 };
 
-/// The running application as a test wants it: make one, set what matters, let it go at the end of the test.
+/// Stands in for the running application: create one in a test, and set the members that matter.
 class TestServices : public AppServices
 {
 public:
@@ -48,7 +48,7 @@ public:
     QString getFlameAPIKey() const override { return m_flameKey; }
     QString getModrinthAPIToken() const override { return m_modrinthToken; }
 
-    // What takes a whole launcher does nothing here.
+    // These only record the call, or do nothing.
     void updateProxySettings(const QString&, const QString&, int, const QString&, const QString&) override {}
     void triggerUpdateCheck() override { ++m_updateChecks; }
     bool launch(const LaunchRequest& request) override;
@@ -84,9 +84,9 @@ public:
     int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
-    QStringList m_settingsPagesAsked;                                ///< those for which the caller waits
+    QStringList m_settingsPagesAsked;                                ///< by `askForSettings`, with the field
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page
-    QWidget* m_instanceWindow = nullptr;                             ///< what `showInstanceWindow` answers
+    QWidget* m_instanceWindow = nullptr;                             ///< returned by `showInstanceWindow`
     QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
     QList<LaunchRequest> m_launches;

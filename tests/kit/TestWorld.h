@@ -7,7 +7,7 @@
 
 #include <sstream>
 
-/// The game's files about a world hold one compound.
+/// Writes a compound as the game does in its files about a world: one NBT compound, compressed.
 inline QByteArray zippedNbt(const nbt::tag_compound& root, const std::string& name = {})
 {
     std::ostringstream stream;
@@ -31,7 +31,7 @@ inline QByteArray levelDat(std::initializer_list<std::pair<std::string, nbt::val
     return zippedNbt(compoundOf({{"Data", compoundOf(data)}}));
 }
 
-/// A folder as the game leaves it.
+/// Creates a world's folder as the game saves it.
 inline void makeWorld(const QString& folder, const std::string& name)
 {
     FS::write(folder + "/level.dat", levelDat({{"LevelName", name},

@@ -4,7 +4,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemModel>
 
-/// What the first column says.
+/// The texts of the first column.
 inline QStringList rowsOf(const QAbstractItemModel& model, int role = Qt::DisplayRole, const QModelIndex& parent = {})
 {
     QStringList rows;
@@ -13,7 +13,7 @@ inline QStringList rowsOf(const QAbstractItemModel& model, int role = Qt::Displa
     return rows;
 }
 
-/// Null when no button has that text. It is given without the mark of its mnemonic.
+/// Finds a button by its text without "&". Null if there is none.
 inline QAbstractButton* findButton(const QWidget& window, const QString& text)
 {
     for (auto* button : window.findChildren<QAbstractButton*>()) {
@@ -23,7 +23,7 @@ inline QAbstractButton* findButton(const QWidget& window, const QString& text)
     return nullptr;
 }
 
-/// The first one of that type and name. Without it the test ends here.
+/// Finds the first child of this type and name. Aborts the test if there is none.
 template <typename T>
 T* findOne(const QObject& parent, const QString& name = {})
 {

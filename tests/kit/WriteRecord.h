@@ -6,7 +6,7 @@
 
 #include <QDir>
 
-/// Notes where a file came from, under a name of the test's choice.
+/// Writes the metadata file of a mod, under the name in `record.slug`.
 inline void writeRecord(const QDir& indexFolder, const Packwiz::V1::Mod& record)
 {
     FS::write(indexFolder.filePath(record.slug + ".pw.toml"), Packwiz::V1::toText(record));

@@ -149,7 +149,7 @@ private slots:
     {
         HttpServer server;
         server.on("/cut", Answer("half").announcing(8).thenClose());
-        // Qt does not always call it an error.
+        // Qt does not always report an error here.
         const auto reply = get(server.url("/cut"));
         QCOMPARE(reply->header(QNetworkRequest::ContentLengthHeader), 8);
         QCOMPARE(reply->readAll(), "half");

@@ -37,7 +37,7 @@ class tst_ModPlatforms : public QObject
         return QJsonDocument::fromJson(ask(m_server.url(path), body));
     }
 
-    /// What a search finds.
+    /// The slugs of the projects that a search finds.
     QStringList slugs(const QByteArray& path)
     {
         const QJsonDocument reply = ask(path);
@@ -47,7 +47,7 @@ class tst_ModPlatforms : public QObject
         return slugs;
     }
 
-    /// A page at a time.
+    /// Fetches all files of the project, page by page.
     QJsonArray filesOnCurseForge(const OfferedProject& project)
     {
         QJsonArray files;
