@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
-# Installs what is missing, builds the launcher and starts it. Words after it go to the launcher.
-# With --sample as the first word, the launcher runs in an empty folder, beside services of its own; with --sample
-# --filled, in one with instances that have some of everything.
+# Installs missing packages, builds the launcher and starts it with the given arguments. With --sample as the first
+# argument, the launcher starts with an empty data folder and local stand-ins for all services; with --sample --filled,
+# the folder contains examples of everything.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"

@@ -1,5 +1,5 @@
-# What can be chosen for a build of the launcher, and what the build knows about itself.
-# All of it reaches the code as constants of the same names in the generated BuildOptions.h.
+# The options of a build, and constants about the build itself. The generated BuildOptions.h has all of them under the
+# same names.
 
 set(build_constants "")
 
@@ -12,7 +12,7 @@ macro(build_option name meaning)
     build_constant(${name} "${${name}}")
 endmacro()
 
-# An address ends without a slash. What is left empty is switched off.
+# Addresses end without a slash. An empty option turns its feature off.
 build_option(TARNWICK_SITE_URL "Community site, scheme and host")
 build_option(TARNWICK_GAME_SERVER "Community game server, host or host:port")
 build_option(TARNWICK_META_URL "Metadata index, scheme and host")
@@ -32,13 +32,13 @@ build_option(TARNWICK_MSA_CLIENT_ID "Client identifier for the Microsoft sign-in
 build_option(TARNWICK_FLAME_API_KEY "CurseForge API key")
 build_option(TARNWICK_IMGUR_CLIENT_ID "Client identifier for image uploads")
 
-# The desktop entry, and the icon that it names.
+# The base name of the desktop entry and of its icon.
 set(APPLICATION_FILES ${TARNWICK_APP_ID})
 if(NOT APPLICATION_FILES)
     set(APPLICATION_FILES tarnwick-launcher)
 endif()
 
-# Options too: read from the repository, they would make every commit build anew.
+# Given as options, as reading them from the repository would rebuild the launcher after every commit.
 build_option(TARNWICK_GIT_COMMIT "Commit of a release")
 build_option(TARNWICK_GIT_TAG "Tag of a release")
 build_option(TARNWICK_GIT_REFSPEC "Branch reference of a release")

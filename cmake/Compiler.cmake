@@ -8,17 +8,17 @@ set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 
 add_compile_options(-Wall -Wextra)
 add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_URL_CAST_FROM_STRING QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400)
-# Release builds too tell in the log where a line comes from.
+# Adds file and line to log messages in release builds too.
 add_compile_definitions(QT_MESSAGELOGCONTEXT)
 
 option(TARNWICK_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TARNWICK_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-    # -no-pie: the data of the checks is a third of each test, and moving it at every start would take seconds.
+    # -no-pie: a third of each test is data of the sanitizers, and relocating that at every start would take seconds.
     add_link_options(-fsanitize=address,undefined -no-pie)
 endif()
 
-# Nobody replaces a function of the launcher at run time, so GCC may inline them in position-independent code too.
+# No function of the launcher is replaced at run time, so GCC may inline them in position-independent code too.
 string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-semantic-interposition")
 
 find_program(CCACHE_PROGRAM ccache)
@@ -36,8 +36,8 @@ if(CCACHE_PROGRAM AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     endif()
 endif()
 
-# The sanitizers keep millions of addresses in the shared libraries, which each test goes through when it starts. Packed,
-# they take a quarter off a library; mold packs them in a way that the system refuses.
+# The sanitizers add millions of relocations to shared libraries. Packing these makes a library a quarter smaller. The
+# system's loader rejects relocations packed by mold, so shared libraries use the default linker.
 set(is_shared $<STREQUAL:$<TARGET_PROPERTY:TYPE>,SHARED_LIBRARY>)
 find_program(MOLD_PROGRAM mold)
 if(MOLD_PROGRAM)

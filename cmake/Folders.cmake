@@ -1,17 +1,16 @@
-# One folder of src/ is one library: a static one in a release, a shared one for editing and tests, so that not every
-# test has the launcher in it. What a folder links is what it may include: the test "layers" reads LAYERS and fails on
-# any other #include.
+# Each folder of src/ is one library: static in a release, shared for editing and tests, so that tests stay small. A
+# folder may include only what it links: the test "layers" reads LAYERS and fails on any other #include.
 
 set_property(GLOBAL PROPERTY LAYERS "")
 
-# All folders use the precompiled headers of the lowest one.
+# All folders reuse the precompiled headers of `core`.
 function(share_precompiled_headers name)
     if(name STREQUAL core)
         target_precompile_headers(core PRIVATE <Precompiled.h>)
     else()
         target_precompile_headers(${name} REUSE_FROM core)
     endif()
-    # GCC refuses precompiled headers where a macro differs, such as the one that CMake defines in each shared library.
+    # GCC rejects precompiled headers when a macro differs, such as the one that CMake defines for each shared library.
     set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
 endfunction()
 
@@ -29,16 +28,17 @@ function(launcher_folder name)
 endfunction()
 
 # launcher_test(<source without .cpp> [ON_DISPLAY] [LINKS <folders and libraries>...]), from the folder's Tests.cmake
-# ON_DISPLAY is for what the offscreen platform lacks, such as drag and drop.
+# ON_DISPLAY runs the test on an X server, for what the offscreen platform lacks, such as drag and drop.
 function(launcher_test name)
     cmake_parse_arguments(ARG "ON_DISPLAY" "" "LINKS" ${ARGN})
     add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
     target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
     target_precompile_headers(${name} REUSE_FROM testmain)
-    # Nearly always empty, as a test includes its own moc file: to load the headers for it takes seconds.
+    # This file is nearly always empty, as tests include their own moc file, but loading the headers for it takes
+    # seconds.
     set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/mocs_compilation.cpp PROPERTIES
         SKIP_PRECOMPILE_HEADERS ON)
-    set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source; included, it would warn
+    set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source, which would cause warnings when included
     set(platform offscreen)
     set(display "")
     if(ARG_ON_DISPLAY)
@@ -46,10 +46,10 @@ function(launcher_test name)
         set(display xvfb-run -a)
     endif()
     add_test(NAME ${name} COMMAND ${display} $<TARGET_FILE:${name}>)
-    set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # never the key ring of who runs the tests
+    set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # keeps tests out of the developer's key ring
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
-    # GCC 12 guesses how large the thread-local data of a plugin's library is. Where that begins 16 bytes behind a page,
-    # it guesses wrongly, and the search for leaks crashes. Leaks are found without the guess, too.
+    # The sanitizer of GCC 12 guesses the size of a plugin's thread-local data. When the data begins 16 bytes after a
+    # page boundary, the guess is wrong and the leak check crashes. Leaks are found without the guess too.
     set(no_guess intercept_tls_get_addr=0)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120

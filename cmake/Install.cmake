@@ -1,4 +1,4 @@
-# What `cmake --install` puts into place: the launcher, and what desktops need to list it and to bring it its links.
+# `cmake --install` installs the launcher, and the files with which desktops list it and open its links.
 
 set(entry ${PROJECT_BINARY_DIR}/${APPLICATION_FILES}.desktop)
 configure_file(cmake/launcher.desktop.in ${entry} @ONLY)

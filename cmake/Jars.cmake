@@ -1,4 +1,4 @@
-# Programs for the player's own Java, which may be as old as Java 8.
+# Programs that run in the player's Java, which may be as old as Java 8.
 
 # launcher_jar(<name> SOURCES <files>... [MAIN <class that `java -jar` runs>] [USES <jars of the same folder>...])
 function(launcher_jar name)
@@ -13,7 +13,7 @@ function(launcher_jar name)
         string(APPEND manifest "Main-Class: ${ARG_MAIN}\n")
     endif()
     file(CONFIGURE OUTPUT ${classes}.manifest CONTENT "${manifest}")
-    # CMake packs it, as not every `jar` can leave out the time of the build.
+    # CMake packs the jar, as not every `jar` tool can fix the timestamps.
     add_custom_command(OUTPUT ${jar}
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${classes}
         COMMAND ${Java_JAVAC_EXECUTABLE} --release 8 -Xlint:all,-options -encoding UTF-8 -cp "${class_path}" -d ${classes}

@@ -1,4 +1,4 @@
-# Shared by run.sh and test.sh: installs what is missing and builds. Needs $root, the project's folder.
+# Shared by run.sh and test.sh: installs missing packages and builds. Needs $root, the project's folder.
 
 say() { printf '\033[1m==> %s\033[0m\n' "$*" >&2; }
 die() { printf 'Error: %s\n' "$*" >&2; exit 1; }
@@ -7,7 +7,7 @@ build_packages=(g++ cmake ninja-build pkg-config ccache mold default-jdk-headles
     qt6-base-dev qt6-base-dev-tools qt6-declarative-dev qt6-networkauth-dev qt6-svg-dev
     libgl1-mesa-dev libssl-dev zlib1g-dev libarchive-dev libqrencode-dev libsecret-1-dev libcmark-dev
     libtomlplusplus-dev libqt6opengl6-dev)
-# What the launcher loads and calls.
+# Libraries that the launcher loads and programs that it calls at run time.
 run_packages=(fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n
     qt6-webview-plugins qml6-module-qtwebview qml6-module-qtquick qml6-module-qtquick-window qml6-module-qtqml
     qml6-module-qtqml-workerscript

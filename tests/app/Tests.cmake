@@ -7,8 +7,8 @@ launcher_test(tst_PageDialog LINKS app)
 launcher_test(tst_SmallScreen LINKS app bundle)
 launcher_test(tst_ToolTipFilter LINKS app)
 
-# With letters of one and a half times the usual size, Qt counts 1280 x 800 pixels as 853 x 533. So what fits there also
-# fits 1024 x 600.
+# At 144 DPI, 1.5 times the usual, Qt counts 1280 x 800 pixels as 853 x 533. A window that fits there also fits 1024 x
+# 600.
 set_property(TEST tst_SmallScreen APPEND PROPERTY ENVIRONMENT
     QT_QPA_PLATFORM=offscreen:configfile=${CMAKE_CURRENT_LIST_DIR}/small-screen.json QT_FONT_DPI=144
     TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/ui/community/services.json
@@ -32,7 +32,7 @@ target_link_libraries(player PRIVATE Qt6::Network Qt6::Widgets)
 set_target_properties(player PROPERTIES UNITY_BUILD OFF
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/plugins/generic)
 
-# These tests play in the built launcher, and start it again and again.
+# These tests run the built launcher, and restart it several times.
 launcher_test(tst_FirstGame ON_DISPLAY LINKS formats)
 launcher_test(tst_FirstModpack ON_DISPLAY LINKS modpacks)
 launcher_test(tst_OneEvening ON_DISPLAY LINKS formats)

@@ -15,7 +15,7 @@ launcher_test(tst_VersionSelectDialog LINKS ui-common)
 launcher_test(tst_VersionSelectWidget LINKS ui-common)
 launcher_test(tst_WideBar LINKS ui-common)
 
-# With help pages, which a build without options lacks.
+# Sets an address for help pages, which a build without options lacks.
 set_property(TEST tst_PageContainer APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )

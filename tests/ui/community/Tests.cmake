@@ -1,4 +1,4 @@
-# The community has a site in these tests.
+# Builds a test for which the community's site has an address.
 function(community_test name)
     launcher_test(${name} LINKS ui-community ${ARGN})
     set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT
@@ -20,7 +20,7 @@ community_test(tst_TarnwickSession)
 community_test(tst_TarnwickSite)
 community_test(tst_TarnwickWorkspace bundle)
 
-# The web engine does not start for root otherwise, and trips the sanitizer by itself.
+# As root, the web engine starts only without its sandbox. The sanitizer would report errors of the engine itself.
 community_test(tst_TarnwickSitePage bundle ON_DISPLAY)
 set_property(TEST tst_TarnwickSitePage APPEND PROPERTY ENVIRONMENT
     QTWEBENGINE_DISABLE_SANDBOX=1 ASAN_OPTIONS=new_delete_type_mismatch=0:detect_leaks=0)

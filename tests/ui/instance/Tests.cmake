@@ -19,7 +19,7 @@ launcher_test(tst_ServersPage LINKS ui-instance bundle)
 launcher_test(tst_VersionPage LINKS ui-instance bundle)
 launcher_test(tst_WorldListPage LINKS ui-instance bundle)
 
-# With an id at the image host, which a build without options lacks, and a paste service of the test's own.
+# Sets a client id for the image host, which a build without options lacks, and an address for the paste service.
 set_property(TEST tst_LogUpload tst_ScreenshotsPage APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )

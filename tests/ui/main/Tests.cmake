@@ -12,7 +12,7 @@ launcher_test(tst_MainWindowActions LINKS ui-main bundle)
 launcher_test(tst_MainWindowCommunity LINKS ui-main bundle)
 launcher_test(tst_News LINKS ui-main)
 
-# With links and a news feed, which a build without options lacks.
+# Sets links and a news feed, which a build without options lacks.
 set_property(TEST tst_MainWindow APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/services.json
 )

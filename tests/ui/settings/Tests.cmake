@@ -17,7 +17,7 @@ launcher_test(tst_SettingsForm LINKS ui-settings)
 launcher_test(tst_SetupWizard LINKS ui-settings)
 launcher_test(tst_WizardPages LINKS ui-settings)
 
-# With help pages, which a build without options lacks.
+# Sets an address for help pages, which a build without options lacks.
 set_property(TEST tst_JavaWizardPage APPEND PROPERTY
     ENVIRONMENT TARNWICKLAUNCHER_SERVICES=${CMAKE_CURRENT_LIST_DIR}/../common/services.json
 )
