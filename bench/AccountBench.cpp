@@ -34,7 +34,7 @@ struct SignedInAccounts
 
 } // namespace
 
-/// Each change saves the whole list.
+/// The launcher saves the whole list after each change.
 Comparison changeAccounts(const QDir& input)
 {
     const auto accounts = std::make_shared<SignedInAccounts>();

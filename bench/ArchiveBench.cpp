@@ -20,7 +20,7 @@ void makeManyFiles(const QDir& folder)
     }
 }
 
-/// 1 GB that shrinks to a quarter or so.
+/// Writes 1 GB that compresses to about a quarter.
 void makeLargeFile(const QDir& folder)
 {
     QFile file(folder.filePath("large"));

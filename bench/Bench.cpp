@@ -21,9 +21,9 @@ struct Measure
 
 const Measure measures[] = {
     {"download 2,000 assets", downloadAssets},
-    {"download 500 libraries", downloadLibraries}, // to a disk that writes slowly
+    {"download 500 libraries", downloadLibraries}, // while the disk writes slowly
     {"install 500 mods", installMods},
-    {"install a modpack", installPack}, // of 500 files
+    {"install a modpack", installPack}, // with 500 files
     {"100,000 log lines", gameLog},
     {"copy 10,000 files", copyTree},
     {"copy an instance", copyInstance}, // of 10,000 files
@@ -31,28 +31,28 @@ const Measure measures[] = {
     {"size of a world", sizeOfWorld},   // of 10,000 files
     {"500 worlds, slow disk", listWorlds},
     {"list 500 mods", listMods},
-    {"list 5,000 mods again", listModsAgain}, // which have not changed
-    {"600 records of mods", writeRecords},    // beside 600 that are there already
+    {"list 5,000 mods again", listModsAgain}, // none of which has changed
+    {"600 records of mods", writeRecords},    // 600 more exist already
     {"fingerprint of 1 GB", fingerprint},
     {"SHA-512 of 1 GB", sha512},
     {"verify a 1 GB pack", verifyPack},
-    {"open 500 mods", openMods},            // in the window of their instance
+    {"open 500 mods", openMods},            // on the page of their instance
     {"300 blocked mods", findBlockedMods},  // among 10,000 downloads
-    {"show 1,000 projects", showProjects},  // that a search has found
-    {"show 1,000 packs", showPacks},        // of a service, when its page is opened
-    {"show 10,000 versions", showVersions}, // of a pack that is chosen
+    {"show 1,000 projects", showProjects},  // found by a search
+    {"show 1,000 packs", showPacks},        // of one service, when its page opens
+    {"show 10,000 versions", showVersions}, // of the selected pack
     {"new-instance dialog", openNewInstance},
     {"200 screenshots", showScreenshots}, // as thumbnails, four at a time
-    {"show 10,000 files", showFiles},     // to choose from for an export
+    {"show 10,000 files", showFiles},     // in the dialog that chooses files to export
     {"show 100,000 lines", showLog},
     {"open a log of 12 MB", openLog},
-    {"open a packed log", openPackedLog}, // of 12 MB, too
+    {"open a packed log", openPackedLog}, // 12 MB too
     {"show 10,000 steps", showSteps},
-    {"open the settings", openSettings}, // with all their pages
+    {"open the settings", openSettings}, // with all pages
     {"open 300 skins", listSkins},
-    {"add one to 300 skins", addSkin}, // the others stay as they are
+    {"add one to 300 skins", addSkin}, // the other files have not changed
     {"find 1,000 instances", findInstances},
-    {"1,000 FTB instances", findFtbInstances}, // to import
+    {"1,000 FTB instances", findFtbInstances}, // found for import
     {"sort 1,000 instances", sortInstances},
     {"show 1,000 instances", showInstances},
     {"select 1,000 instances", selectInstances},
@@ -69,7 +69,7 @@ const Measure measures[] = {
     {"start with a site", startWithSite},
     {"start, 1,000 instances", startWithInstances},
     {"start, slow disk", startOnSlowDisk}, // with 1,000 instances
-    // Both sides compress at their usual level.
+    // Both sides compress at their default level.
     {"unzip 10,000 files", extractManyFiles},
     {"unzip 1 GB file", extractLargeFile},
     {"zip 10,000 files", compressManyFiles},
@@ -77,7 +77,7 @@ const Measure measures[] = {
     {"export 500 mods", exportPack},
 };
 
-/// The launcher writes each message to its log file at once. That is a part of what its work costs.
+/// Writes each message to a file at once, as the launcher's log does, so that logging counts as part of the work.
 void writeLog(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
     static FILE* const file = std::tmpfile();
@@ -105,7 +105,7 @@ void run(const Measure& measure)
     const QTemporaryDir input;
     const auto [tool, byLauncher, byTool] = measure.prepare(QDir(input.path()));
     const int rounds = secondsFor(byLauncher) < 10 ? 7 : 3;
-    secondsFor(byTool); // now the caches are warm for both
+    secondsFor(byTool); // warms the caches for both sides
 
     QList<double> launcherTimes;
     QList<double> toolTimes;
@@ -150,7 +150,7 @@ void runTool(const QString& program, const QStringList& arguments, const QDir& f
             "running " + program + ' ' + process.readAllStandardError());
 }
 
-/// `bench` runs all measures, `bench WORD` those with the word in their name.
+/// `bench` runs all measures, `bench WORD` only those with WORD in their names.
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -8,7 +8,7 @@
 
 class QListView;
 
-/// One side's way to do the work. It may write into the folder, which is a new one each time.
+/// The work as done by one side. Each run gets a new, empty folder to write into.
 using Work = std::function<void(const QDir& folder)>;
 
 /// The same work done by the launcher and by a well-known tool.
@@ -19,7 +19,7 @@ struct Comparison
     Work byTool;
 };
 
-// The measures, which `Bench.cpp` lists with their names. Each makes what it works on in the folder.
+// The measures, listed with their names in Bench.cpp. Each first creates its input in the folder.
 Comparison changeAccounts(const QDir& input);
 Comparison downloadAssets(const QDir& input);
 Comparison downloadLibraries(const QDir& input);
@@ -75,7 +75,7 @@ Comparison compressManyFiles(const QDir& input);
 Comparison compressLargeFile(const QDir& input);
 Comparison exportPack(const QDir& input);
 
-/// Throws unless `done`, so that work which failed does not count as quick.
+/// Throws an exception unless `done`, so that failed work does not count as fast.
 void require(bool done, const QString& what);
 
 void writeFile(const QString& path, const QByteArray& content);
@@ -87,11 +87,11 @@ void makeInstances(const QDir& folder);
 /// Fills a folder with mods.
 void makeMods(const QDir& folder, int count);
 
-/// From the first row to the last, a screenful at a time.
+/// Scrolls from the first row to the last, a page at a time.
 void lookThrough(QListView& list);
 
-/// What slows the disk down for other programs: see `SlowDisk`.
+/// The library that gives other programs a slow disk: see `SlowDisk`.
 QString slowDiskLibrary();
 
-/// Runs a program in the folder, to its end.
+/// Runs a program in the folder, and waits until it ends.
 void runTool(const QString& program, const QStringList& arguments, const QDir& folder);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// An instance with 200 MB of mods that nobody else has, so that all of them go into the archive.
+/// An instance with 200 MB of mods that Modrinth does not know, so that all of them go into the archive.
 struct OwnMods
 {
     OwnMods()

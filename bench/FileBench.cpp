@@ -62,7 +62,7 @@ Comparison copyInstance(const QDir& input)
             [root](const QDir& folder) {
                 NullInstance source(nullptr, std::make_unique<INISettingsObject>(root + "/instance.cfg"), root);
                 InstanceCopyPrefs prefs;
-                prefs.enableCopySaves(false); // so that there is a filter to ask
+                prefs.enableCopySaves(false); // makes the task filter the files
                 InstanceCopyTask task(&source, prefs);
                 task.setStagingFolder(folder.filePath("copy"));
                 QEventLoop loop;

@@ -24,7 +24,7 @@ namespace {
 constexpr int assetCount = 10'000;
 constexpr int componentCount = 30;
 
-/// One instance, of which everything is on the disk: there is no network.
+/// An instance whose files are all installed, for launches without a network.
 struct InstalledGame
 {
     InstalledGame() { game.services().m_icons = &icons; }
@@ -44,7 +44,7 @@ struct InstalledGame
         std::make_shared<AuthSession>(AuthSession{"-", "0", "Alex", {}, "offline", LaunchMode::Offline});
 };
 
-/// The game ends after a few lines.
+/// A stub program in place of the game, which ends after a few lines.
 struct InstalledStubGame : InstalledGame
 {
     InstalledStubGame()
@@ -58,11 +58,11 @@ struct InstalledStubGame : InstalledGame
         tree.write("meta");
         game.components().setComponentVersion("net.minecraft", "1");
         game.set("JavaPath", "java");
-        launch(); // from the second time on, the launcher knows the player's Java
+        launch(); // after this first launch, the launcher has checked the player's Java
     }
 };
 
-/// Also with its assets.
+/// An installed game with its assets.
 struct InstalledAssets : InstalledGame
 {
     InstalledAssets()
@@ -81,7 +81,7 @@ struct InstalledAssets : InstalledGame
     AssetsIndex index;
 };
 
-/// Has one file, which it sends as late as a server far away.
+/// A server with a single file, which answers after 100 ms, as if far away.
 class DistantServer
 {
 public:
@@ -105,7 +105,7 @@ private:
     QTcpServer m_server;
 };
 
-/// The player has launched it before.
+/// A game with online metadata, which has been launched before.
 struct OnlineGame : InstalledGame
 {
     OnlineGame()
@@ -153,7 +153,7 @@ const QStringList findWrongSizes = {"assets/objects", "-type", "f", "!", "-size"
 
 } // namespace
 
-/// Until the game has ended.
+/// Measures a launch until the game has ended.
 Comparison launchGame(const QDir&)
 {
     const auto installed = std::make_shared<InstalledStubGame>();
@@ -175,7 +175,7 @@ Comparison launchGame(const QDir&)
     };
 }
 
-/// The launcher sees the mods for the first time.
+/// The launcher has not read these mods before.
 Comparison launchWithMods(const QDir&)
 {
     const auto installed = std::make_shared<InstalledStubGame>();
@@ -227,7 +227,7 @@ Comparison resolveComponents(const QDir&)
         .tool = "jq",
         .byLauncher =
             [installed](const QDir&) {
-                installed->game.reopen(); // nothing is in memory yet
+                installed->game.reopen(); // drops all that is in memory
                 PackProfile& components = installed->game.components();
                 require(components.reload(Net::Mode::Offline).success && components.lastFailure().isEmpty() &&
                             components.getProfile()->getLibraries().size() == componentCount,

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int blockSize = 4 * 1024 * 1024;
 
-/// Noise, because mods are zipped.
+/// Random bytes, as mods are compressed.
 QByteArray noiseBlock()
 {
     QList<quint32> noise(blockSize / 4);
@@ -28,7 +28,7 @@ QString makeMod(const QDir& folder)
     return path;
 }
 
-/// With the notes of its installer. Returns the mods. All have the same content, which also stands in for the manifest.
+/// Writes a pack with its installer's metadata, and returns the mods. These and the manifest share one digest.
 QStringList makeOfficialPack(const QDir& folder)
 {
     const QByteArray mod = noiseBlock();
@@ -60,7 +60,7 @@ Comparison hashMod(const QDir& input, Hashing::Algorithm algorithm, const QStrin
 
 } // namespace
 
-/// The launcher has to read the file twice.
+/// The launcher has to read the file twice for a fingerprint.
 Comparison fingerprint(const QDir& input)
 {
     return hashMod(input, Hashing::Algorithm::Murmur2, "cat");
@@ -71,7 +71,7 @@ Comparison sha512(const QDir& input)
     return hashMod(input, Hashing::Algorithm::Sha512, "sha512sum");
 }
 
-/// Before each launch from the community's home.
+/// The launcher verifies the pack before each launch from the community's home.
 Comparison verifyPack(const QDir& input)
 {
     const QStringList mods = makeOfficialPack(input);

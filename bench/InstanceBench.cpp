@@ -20,7 +20,7 @@
 
 namespace {
 
-/// As the main window shows them.
+/// The instances in the order of the main window.
 struct ShownInstances
 {
     explicit ShownInstances(const QDir& input)
@@ -122,7 +122,7 @@ Comparison findInstances(const QDir& input)
     };
 }
 
-/// Those of the FTB App, to import.
+/// Finds instances of the FTB App for import.
 Comparison findFtbInstances(const QDir& input)
 {
     QStringList files;
@@ -171,7 +171,7 @@ Comparison sortInstances(const QDir& input)
         .byLauncher =
             [=](const QDir&) {
                 instances->shown.invalidate();
-                require(instances->shown.rowCount() == instanceCount, "sorting"); // which is put off until now
+                require(instances->shown.rowCount() == instanceCount, "sorting"); // invalidate() defers sorting
             },
         .byTool = [=](const QDir&) { runTool("sort", {"lines"}, input); },
     };
@@ -199,7 +199,7 @@ Comparison showInstances(const QDir& input)
     };
 }
 
-/// One after the other. The main window tells about each.
+/// Selects one instance after the other. The main window shows the details of each.
 Comparison selectInstances(const QDir&)
 {
     const auto launcher = std::make_shared<ShownWindow>();
@@ -217,7 +217,7 @@ Comparison selectInstances(const QDir&)
     };
 }
 
-/// Both sides wait until the disk has the new name.
+/// Both sides wait until the new name is written to the disk.
 Comparison renameInstance(const QDir& input)
 {
     makeInstances(input);

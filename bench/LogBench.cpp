@@ -19,7 +19,7 @@ java.lang.IllegalStateException: no block at place %1
 </log4j:Event>
 )";
 
-/// The same in the words of sed: events become single lines, secrets vanish, plain lines get a level.
+/// The launcher's work as a sed script: joins events into single lines, removes secrets, and gives plain lines a level.
 constexpr char logScript[] = R"sed(
 /<log4j:Event/ {
     :more

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int versionCount = 5000;
 
-/// Like the list of a loader, which names a game version for each of its own.
+/// Like the version list of a mod loader, where each version requires one of the game.
 QByteArray versionListDocument(const QByteArray& type)
 {
     QJsonArray versions;
@@ -34,7 +34,7 @@ QByteArray versionListDocument(const QByteArray& type)
 
 } // namespace
 
-/// The copy on the disk is read first, and then what the service has now goes over it.
+/// The launcher reads its cached copy first, and then merges the service's newer list.
 Comparison mergeVersionList(const QDir& input)
 {
     const QStringList documents = {input.filePath("copy.json"), input.filePath("new.json")};

@@ -27,13 +27,13 @@
 
 namespace {
 
-constexpr auto roundTrip = std::chrono::milliseconds(20); // to the servers of players
+constexpr auto roundTrip = std::chrono::milliseconds(20); // typical between players and servers
 constexpr auto syncTime = std::chrono::milliseconds(15);
 
 std::atomic<bool> isDiskSlow = false;
 
-/// Answers every request with the same file. Each connection has a thread that does nothing but read and write,
-/// because the server of the tests would keep both sides waiting.
+/// Answers every request with the same file. Each connection has a blocking thread of its own, as the server of the
+/// tests would slow both sides down.
 class FileServer
 {
 public:
@@ -54,7 +54,7 @@ public:
 
     ~FileServer()
     {
-        ::shutdown(m_socket, SHUT_RDWR); // wakes the thread
+        ::shutdown(m_socket, SHUT_RDWR); // ends accept()
         m_thread.join();
         ::close(m_socket);
     }
@@ -72,7 +72,7 @@ private:
         }
     }
 
-    /// Until the client hangs up.
+    /// Answers requests until the client closes the connection.
     static void serve(int client, const QByteArray& answer)
     {
         const int on = 1;
@@ -145,7 +145,7 @@ Task::Ptr installTask(int number, const QString& url, const QByteArray& digest, 
 
 } // namespace
 
-/// Replaces the system's function, also for Qt.
+/// Replaces the C library's function, also for Qt, to simulate a slow disk.
 extern "C" int fdatasync(int file)
 {
     if (!isDiskSlow)
@@ -171,7 +171,7 @@ Comparison downloadLibraries(const QDir& input)
     });
 }
 
-/// As the page of an instance's mods does it: each is checked, and gets a record.
+/// Installs mods like the page of an instance's mods: each is verified, and gets a metadata file.
 Comparison installMods(const QDir& input)
 {
     constexpr int modCount = 500;
@@ -196,7 +196,7 @@ Comparison installMods(const QDir& input)
     };
 }
 
-/// From its archive, which has been extracted, to an instance that can be played.
+/// Installs a modpack from its extracted archive until the instance can be played.
 Comparison installPack(const QDir& input)
 {
     constexpr int fileCount = 500;
@@ -217,7 +217,7 @@ Comparison installPack(const QDir& input)
                                            {"dependencies", QJsonObject{{"minecraft", "1.20.1"}}}});
 
     const auto launcher = std::make_shared<PackInstallation>();
-    launcher->server().on("/v2/version_files", Answer("{}")); // Modrinth knows none
+    launcher->server().on("/v2/version_files", Answer("{}")); // so that no file has metadata there
     return {
         .tool = "curl --parallel",
         .byLauncher =

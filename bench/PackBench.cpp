@@ -30,7 +30,7 @@ void waitUntil(const std::function<bool()>& isDone)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
-/// The dialog in a launcher whose internet has 1,000 packs, and another one with 10,000 versions.
+/// Opens the dialog with services that offer 1,000 packs, and one pack with 10,000 versions.
 class PackLauncher : public NewInstanceServices
 {
 public:
@@ -93,7 +93,7 @@ private:
 
 } // namespace
 
-/// From the opening of the page until all have been looked at, with logos that the disk has from another day.
+/// Opens the page and scrolls through all packs. Their logos are cached on the disk.
 Comparison showPacks(const QDir&)
 {
     const auto launcher = std::make_shared<PackLauncher>();
@@ -132,7 +132,7 @@ Comparison showPacks(const QDir&)
                 list.setIconSize({96, 48});
                 list.resize(500, 600);
                 list.show();
-                QCoreApplication::processEvents(); // or it paints nothing
+                QCoreApplication::processEvents(); // else the list paints nothing
                 lookThrough(list);
                 lookThrough(list);
             },

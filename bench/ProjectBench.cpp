@@ -32,7 +32,7 @@ QPixmap logoOf(int project)
     return logo;
 }
 
-/// A platform that finds the same projects whatever it is asked for.
+/// A mod platform whose searches always find the same projects.
 class SearchServer : public HttpServer
 {
 public:

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Looks through the folder, and waits until all of its mods are read.
+/// Updates the list, and waits until all mods are read.
 void update(ModFolderModel& list)
 {
     QEventLoop loop;
@@ -74,7 +74,7 @@ Comparison listModsAgain(const QDir& input)
     };
 }
 
-/// One by one, as downloads end. Each has to be on the disk.
+/// Writes the records one by one, as downloads finish. Each is flushed to the disk.
 Comparison writeRecords(const QDir& input)
 {
     const auto write = [](const QDir& folder, int first) {

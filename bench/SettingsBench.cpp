@@ -28,7 +28,7 @@
 
 namespace {
 
-/// What the pages ask for.
+/// The services that the pages use.
 class SettingsServices : public MainWindowServices
 {
 public:
@@ -56,7 +56,7 @@ struct ShownSettings
     PageDialog dialog{&pages, {}};
 };
 
-/// Adds a control of the first of these kinds that fits.
+/// Adds a new control of the first of these classes that `control` belongs to.
 template <typename... Kinds>
 void addOneLike(const QWidget& control, QLayout& rows)
 {
@@ -69,7 +69,7 @@ void open(QDialog& dialog)
     QCoreApplication::processEvents();
 }
 
-/// With as many controls of each kind on as many pages.
+/// Opens a dialog with as many pages, and as many controls of each kind, but no function.
 void openBareDialog(const PageDialog& like)
 {
     QDialog dialog;
@@ -78,7 +78,7 @@ void openBareDialog(const PageDialog& like)
         auto* tab = new QWidget;
         auto* rows = new QVBoxLayout(tab);
         for (const QWidget* control : dynamic_cast<QWidget*>(page)->findChildren<QWidget*>()) {
-            if (!control->objectName().startsWith("qt_")) // else it is a part of another one
+            if (!control->objectName().startsWith("qt_")) // others are parts of a control
                 addOneLike<QCheckBox, QRadioButton, QToolButton, QPushButton, QFontComboBox, QComboBox, QSpinBox,
                            QSlider, QLineEdit, QPlainTextEdit, QTextEdit, QTreeView, QLabel>(*control, *rows);
         }

@@ -20,11 +20,11 @@ namespace {
 struct Disk
 {
     std::mutex mutex;
-    std::string folder; ///< empty for none
+    std::string folder; ///< empty: no folder is slow
     std::set<std::string> touched;
 };
 
-/// Never destroyed: files are touched up to the very end of the program.
+/// Never destroyed, as the program opens files until its very end.
 Disk& disk()
 {
     static Disk& theDisk = *[] {
@@ -44,7 +44,7 @@ std::string fullPath(int folder, const std::filesystem::path& path)
     return (std::filesystem::path(base, base + std::max<ssize_t>(length, 0)) / path).lexically_normal();
 }
 
-/// The way to a file leads through its folders, each of which has to be read as well.
+/// Each folder on the path of a file has to be read as well.
 void touch(int folder, const char* name)
 {
     if (*name == '\0') // an open file, by its number
@@ -83,7 +83,7 @@ SlowDisk::~SlowDisk()
     disk().folder.clear();
 }
 
-// What Qt, the standard library and tools ask of the disk goes through these, and on to the C library's own.
+// These replace the C library's functions, through which Qt, the standard library and tools read the disk.
 
 #define NEXT(function) reinterpret_cast<decltype(&function)>(::dlsym(RTLD_NEXT, #function))
 

@@ -3,10 +3,10 @@
 
 #include <string>
 
-/// While it lives, the first touch of each file or folder in a folder takes 1 ms, as on a hard disk or a network drive
-/// whose content is in no cache yet. There may be one at a time.
+/// While this object exists, the first access to each file and folder below `folder` takes 1 ms, as on an uncached hard
+/// disk or network drive. Only one object may exist at a time.
 ///
-/// Another program gets the same with `libslow-disk.so` in its `LD_PRELOAD`, and the folder in `SLOW_FOLDER`.
+/// Other programs get the same with `libslow-disk.so` in `LD_PRELOAD`, and the folder in `SLOW_FOLDER`.
 class SlowDisk
 {
 public:

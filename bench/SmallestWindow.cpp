@@ -2,7 +2,7 @@
 #include <QApplication>
 #include <QWidget>
 
-/// What any program with a window pays for its start.
+/// The least that the start of a program with a window takes.
 int main(int argc, char** argv)
 {
     QApplication app(argc, argv);

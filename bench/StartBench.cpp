@@ -6,12 +6,12 @@
 
 namespace {
 
-/// Until the window has been painted. The messages go through a file, as a reader that wakes for each one would slow
-/// the program down.
+/// Starts the program and waits until its window is painted. The messages go through a file, as a reader that wakes for
+/// each one would slow the program down.
 void startWindow(const QString& program, const QStringList& arguments, const QDir& folder,
                  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment())
 {
-    environment.insert("TMPDIR", folder.path()); // the launcher would warn of data in there
+    environment.insert("TMPDIR", folder.path()); // else the launcher warns of data in a temporary folder
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     environment.insert("QT_LOGGING_RULES", "qt.widgets.painting=true");
     QFile messages(folder.filePath("messages"));
@@ -66,7 +66,7 @@ Comparison start(const QDir& input)
     };
 }
 
-/// With the community's home in front. Its site cannot be reached, which the window does not wait for.
+/// Starts with the community's home in front. The site cannot be reached, but the window does not wait for it.
 Comparison startWithSite(const QDir& input)
 {
     const QString services = input.filePath("services.json");

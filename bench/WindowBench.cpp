@@ -22,9 +22,9 @@
 namespace {
 
 constexpr int lineCount = 100'000;
-constexpr int mostLines = 117'000; // the launcher opens no longer log, with lines of this size
+constexpr int mostLines = 117'000; // the launcher opens no log with more of these lines
 
-/// Adds lines as a game writes them, a hundred at a time. The end of the text stays in sight.
+/// Adds lines like those of a game, a hundred at a time, while the view shows the end of the text.
 void fill(QPlainTextEdit& view, const std::function<void(const QString&)>& addLine)
 {
     view.resize(800, 500);
@@ -60,7 +60,7 @@ QByteArray makeLog(int lines)
     return log;
 }
 
-/// The only log in the folder, which becomes that of an instance.
+/// Opens the only log in the folder on the page of an instance's logs.
 void openInPage(const QString& folder, int maxLines)
 {
     LogGame game;
@@ -88,7 +88,7 @@ void openInPlainView(const QString& path)
 
 constexpr int fileCount = 10'000;
 
-/// Until all files are there, in their order.
+/// Waits until the view shows all files, sorted.
 void showFolder(const QString& folder, QFileSystemModel& files, QSortFilterProxyModel& shown)
 {
     shown.setSourceModel(&files);
@@ -104,7 +104,7 @@ void showFolder(const QString& folder, QFileSystemModel& files, QSortFilterProxy
 
 constexpr int modCount = 500;
 
-/// Until the list knows its folder again. The mods themselves are read when the list first sees them.
+/// Opens the window and waits until the list of mods is up to date. Only the first call has to read the mods.
 void openOnModsPage(MinecraftInstance& instance)
 {
     auto* const window = new InstanceWindow(&instance); // deletes itself
@@ -204,7 +204,7 @@ Comparison openLog(const QDir& input)
     };
 }
 
-/// Its first lines are not shown.
+/// The log has more lines than the page shows, so its first lines are left out.
 Comparison openPackedLog(const QDir& input)
 {
     const QString path = input.filePath("logs/game.log.gz");

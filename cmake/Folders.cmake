@@ -34,11 +34,10 @@ function(launcher_test name)
     add_executable(${name} ${CMAKE_CURRENT_LIST_DIR}/${name}.cpp)
     target_link_libraries(${name} PRIVATE testkit ${ARG_LINKS})
     target_precompile_headers(${name} REUSE_FROM testmain)
-    # This file is nearly always empty, as tests include their own moc file, but loading the headers for it takes
-    # seconds.
+    # Nearly always empty, as tests include their own moc file. Loading the precompiled headers for it takes seconds.
     set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/mocs_compilation.cpp PROPERTIES
         SKIP_PRECOMPILE_HEADERS ON)
-    set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source, which would cause warnings when included
+    set_target_properties(${name} PROPERTIES UNITY_BUILD OFF) # a single source, which would warn when included
     set(platform offscreen)
     set(display "")
     if(ARG_ON_DISPLAY)
