@@ -4,7 +4,7 @@
 #include <QDir>
 #include <QDomDocument>
 
-// Shared by the programs that make pictures while the launcher is built.
+// Shared by the programs that draw pictures during the build.
 
 struct Error
 {
@@ -36,11 +36,11 @@ inline QDomDocument readDrawing(const QString& path)
     return result;
 }
 
-/// A folder of made files, and beside it the list of them that the resource compiler reads.
+/// Generated files in a folder, with a list of them (.qrc) for the resource compiler.
 class MadeFiles
 {
 public:
-    /// prefix: where the resources of the folder begin
+    /// `prefix` is the path of the folder among the resources.
     MadeFiles(const QString& parent, const QString& name, const QString& prefix)
         : m_parent(parent), m_name(name), m_prefix(prefix)
     {

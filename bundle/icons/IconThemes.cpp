@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 
-// Makes the icon themes from one drawing per icon, while the launcher is built.
+// Generates the icon themes during the build, from one drawing per icon.
 //
-// A drawing in themed/ is an SVG of 24 × 24 units. The class of an element says what it is, and each theme paints that
-// in its own way:
+// A drawing in themed/ is an SVG of 24 × 24 units. The class of an element gives its kind, which each theme paints in
+// its own style:
 //
 //   shape    a closed form that stands by itself
 //   inlay    a closed form on top of a shape
@@ -11,12 +11,11 @@
 //   detail   a stroke on top of a shape
 //   dot      a small filled form on top of a shape
 //
-// Then follow, if need be, a color from the table below, and "colored" or "plain" for what only some themes show: the
-// colored ones paint forms over one another, in the plain ones nothing hides what lies behind. The class of the drawing
-// itself is its leading color. Attributes that an element has already are left alone.
+// A color from the table below can follow, and "colored" or "plain" for elements of only those themes: colored themes
+// paint forms over one another, in plain themes no form hides another. The class of the drawing itself is its
+// leading color. Attributes that an element already has are kept.
 //
-// Files in fixed/ look the same in all themes. A PNG there is a picture of few pixels and is enlarged without
-// smoothing.
+// Files in fixed/ look the same in all themes. A PNG there is pixel art, and is enlarged without smoothing.
 
 #include "../MadeFiles.h"
 
@@ -38,7 +37,7 @@ struct Theme
     QString name;
     Style style;
     double stroke;
-    QString color;     // empty: that of the drawing
+    QString color;     // empty: the leading color of the drawing
     double tint = 0;   // how much color fills an outlined shape
     QString tile = {}; // color of a plate behind the icon, or "leading"
 
@@ -64,7 +63,7 @@ const QList<Theme> themes = {
 struct Hue
 {
     QString full;
-    QString flat; // legible on white as well as on a dark ground
+    QString flat; // legible on white and on dark backgrounds
 };
 
 const QMap<QString, Hue> hues = {
@@ -86,7 +85,7 @@ Attributes stroked(const QString& color, double width)
     return {{"fill", "none"}, {"stroke", color}, {"stroke-width", QString::number(width)}};
 }
 
-/// One drawing in the manner of one theme.
+/// Paints a drawing in the style of a theme.
 class Painter
 {
 public:
@@ -123,7 +122,7 @@ private:
 
     void paint(QDomElement element, const QString& kind, const QString& color) const
     {
-        // A colored line gets an edge too: a wider one below it.
+        // A colored line gets an edge: a wider line below it.
         if (m_theme.isColored() && kind == "line" && !color.isEmpty()) {
             QDomElement below = element.cloneNode().toElement();
             element.parentNode().insertBefore(below, element);
@@ -226,7 +225,7 @@ QByteArray draw(const QString& path, const Theme& theme)
     const Painter painter(theme, root.attribute("class"));
     painter.paintAll(root);
     root.removeAttribute("class");
-    // Opened by its path, an icon is never shown larger than this.
+    // The largest size at which the icon is shown when it is opened by its path.
     root.setAttribute("width", 48);
     root.setAttribute("height", 48);
 
@@ -265,7 +264,7 @@ QByteArray description(const Theme& theme)
            scalable + "\n[scalable/instances]\nSize=128\nMinSize=16\nMaxSize=256\n";
 }
 
-/// A picture of few pixels at the sizes of small icons, because the toolkit enlarges none.
+/// Scales pixel art to the sizes of small icons, as Qt does not enlarge icons.
 void addPixels(MadeFiles& output, const QFileInfo& file)
 {
     const QImage picture(file.filePath());
@@ -298,10 +297,10 @@ void makeTheme(const Theme& theme, const QString& source, const QString& target)
 
 } // namespace
 
-/// IconThemes <this folder> <folder for the themes>
+/// Usage: icon-themes <this folder> <folder for the themes>
 int main(int, char** argv)
 {
-    QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
+    QHashSeed::setDeterministicGlobalSeed(); // keeps the order of attributes the same in each build
     try {
         for (const Theme& theme : themes)
             makeTheme(theme, argv[1], argv[2]);

@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 
-// Makes the pictures of the launcher from their drawings, while it is built.
+// Generates the launcher's pictures from their drawings during the build.
 //
-// A drawing can be set into a frame: each <g class="..."> of the frame names a part and takes in the group of that
-// class from the drawing, or the whole drawing if it has no parts. So one face makes a block, and the cat gets a hat.
+// A drawing can be combined with a frame: each <g class="..."> in the frame is filled with the drawing's group of that
+// class, or with the whole drawing if it has no groups. So one face makes a block, and the cat gets a hat.
 
 #include "../MadeFiles.h"
 
@@ -55,7 +55,7 @@ QImage paint(const QDomDocument& drawing, QSize size)
     return result;
 }
 
-/// The older drawings are made of few, large pixels: each takes the color that most of its area has.
+/// The older icons are pixel art: each large pixel gets the color that covers most of its area.
 QImage pixelArt(const QDomDocument& drawing, int size)
 {
     const int fine = 8;
@@ -78,11 +78,11 @@ QImage pixelArt(const QDomDocument& drawing, int size)
 QByteArray png(const QImage& picture)
 {
     QBuffer buffer;
-    picture.save(&buffer, "PNG", 0); // 0: as small as it gets
+    picture.save(&buffer, "PNG", 0); // 0: strongest compression
     return buffer.data();
 }
 
-/// Instance icons that also come as an older drawing, and its sizes.
+/// Instance icons that also exist as an older drawing, with the sizes of those.
 const std::pair<QStringList, QList<int>> olderInstanceIcons[] = {
     {{"chicken", "creeper", "enderpearl", "ftb_logo", "gear", "herobrine", "magitech", "meat", "netherstar", "skeleton",
       "squarecreeper", "steve"},
@@ -92,7 +92,7 @@ const std::pair<QStringList, QList<int>> olderInstanceIcons[] = {
     {{"flame"}, {128}},
 };
 
-/// Instance icons that are compiled in as PNG only.
+/// Instance icons that the launcher contains only as PNG, with their sizes.
 const QHash<QString, QList<int>> paintedInstanceIcons = {
     {"forge", {128}}, {"ftb_glow", {32, 128}}, {"liteloader", {128}}};
 
@@ -112,7 +112,7 @@ void addInstanceIcon(const QString& name, QDomDocument drawing, MadeFiles& outpu
     for (const int size : sizes)
         output.add(instanceIcon(fixedFolder(size), name + ".png"), png(paint(drawing, {size, size})));
     if (sizes.isEmpty()) {
-        // Some ways to open a picture never show it larger than this.
+        // The largest size at which the icon is shown when it is opened by its path.
         drawing.documentElement().setAttribute("width", 128);
         drawing.documentElement().setAttribute("height", 128);
         output.add(instanceIcon("scalable", name + ".svg"), drawing.toByteArray(-1));
@@ -138,7 +138,7 @@ void makeInstanceIcons(const QString& source, MadeFiles& output)
     }
 }
 
-/// Takes the outline from filled forms, and from gradients all colors but the first.
+/// Removes the outline of filled forms, and gives gradients a single color.
 void flatten(QDomElement element, QString fill = {})
 {
     fill = element.attribute("fill", fill);
@@ -155,13 +155,13 @@ void flatten(QDomElement element, QString fill = {})
     }
 }
 
-/// Each figure as it is, and dressed for each season.
+/// Draws each figure as it is, and dressed for each season.
 void makeBackgrounds(const QString& source, MadeFiles& output)
 {
     const auto add = [&](const QString& figure, const QString& season, const QDomDocument& drawing) {
         const QSize size(480, 640);
         output.add("backgrounds/" + figure + season, png(paint(drawing, size)));
-        if (figure == "nimsel") { // the one that also comes in flat colors
+        if (figure == "nimsel") { // only this figure also comes in flat colors
             flatten(drawing.documentElement());
             output.add("backgrounds/" + figure + "-flat" + season, png(paint(drawing, size)));
         }
@@ -173,7 +173,7 @@ void makeBackgrounds(const QString& source, MadeFiles& output)
     }
 }
 
-/// The emblem where desktops look for the icons of applications, below share/icons/.
+/// Writes the emblem in all sizes, in the folders where desktops look for application icons below share/icons/.
 void makeDesktopIcons(const QString& emblem, const QString& target, const QString& name)
 {
     for (const int size : {16, 32, 48, 64, 128, 256})
@@ -184,10 +184,10 @@ void makeDesktopIcons(const QString& emblem, const QString& target, const QStrin
 
 } // namespace
 
-/// draw-pictures <the folder bundle/> <where the folders of pictures go> <name of the application's icon>
+/// Usage: draw-pictures <the folder bundle/> <folder for the results> <name of the application's icon>
 int main(int, char** argv)
 {
-    QHashSeed::setDeterministicGlobalSeed(); // attributes keep their order from build to build
+    QHashSeed::setDeterministicGlobalSeed(); // keeps the order of attributes the same in each build
     const QString source = argv[1];
     const QString emblem = source + "/tarnwick_launcher/icon.svg";
     try {

@@ -2,8 +2,8 @@
 package org.vidaveridaduze;
 
 /**
- * Starts the game in this process, as the launcher says on the standard input. What it says holds the secrets of the
- * player's session, so nothing of it may be printed.
+ * Starts the game in this process. The launcher writes the launch script to the standard input. The script contains the
+ * secrets of the player's session, so no part of it may be printed.
  */
 public final class EntryPoint
 {

@@ -4,20 +4,20 @@ package org.vidaveridaduze;
 import java.lang.reflect.InvocationTargetException;
 import java.lang.reflect.Method;
 
-/** Starts the main class of a game, which makes its window by itself. */
+/** Starts the main class of a game that opens its window itself. */
 class GameStarter
 {
     /** Returns when the main class does; the game may go on in its own threads. */
     void start(LaunchScript script) throws Throwable
     {
-        // The game shows these in its crash reports.
+        // The game prints these in its crash reports.
         setProperty("minecraft.launcher.brand", script.get("launcherBrand"));
         setProperty("minecraft.launcher.version", script.get("launcherVersion"));
 
         String[] arguments = script.arguments().toArray(new String[0]);
         try {
             Method main = gameClass(script, "mainClass").getMethod("main", String[].class);
-            main.setAccessible(true); // its class need not be public, as for Java itself
+            main.setAccessible(true); // the class need not be public, just as for the `java` command
             main.invoke(null, (Object) arguments);
         } catch (NoSuchMethodException e) {
             throw new IllegalStateException("The game's mainClass has no main method.");
@@ -34,7 +34,7 @@ class GameStarter
             if (name != null)
                 return Class.forName(name);
         } catch (ClassNotFoundException e) {
-            // The exception is not passed on: its message quotes the script.
+            // The exception is dropped, as its message quotes the script.
         }
         throw new IllegalStateException("The game has no " + key + '.');
     }

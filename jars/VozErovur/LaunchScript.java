@@ -13,18 +13,18 @@ import java.util.HashMap;
 import java.util.List;
 import java.util.Map;
 
-/** What the launcher says of the game to start: lines of a key, a blank and a value. */
+/** The launcher's description of the game to start: lines with a key, a space and a value. */
 final class LaunchScript
 {
     private final Map<String, List<String>> m_values = new HashMap<>();
 
-    /** Null when the launcher gives up, or goes away before it has said that the game may start. */
+    /** Returns null when the launcher aborts the launch, or exits before the final line "launch". */
     static LaunchScript read(InputStream input) throws IOException
     {
         Reader reader = new BufferedReader(new InputStreamReader(input, StandardCharsets.UTF_8));
         LaunchScript script = new LaunchScript();
         StringBuilder text = new StringBuilder();
-        // A last line without a line end may be cut off, so it does not count.
+        // A last line without a line end may be incomplete, so it is ignored.
         for (int c = reader.read(); c >= 0; c = reader.read()) {
             if (c != '\n') {
                 text.append((char) c);
@@ -53,7 +53,7 @@ final class LaunchScript
         return m_values.getOrDefault(key, Collections.emptyList());
     }
 
-    /** Null when the script does not name the key. */
+    /** The first value of the key, or null. */
     String get(String key)
     {
         List<String> values = all(key);
@@ -94,7 +94,7 @@ final class LaunchScript
             if (get("worldName") != null && hasTrait("feature:is_quick_play_singleplayer"))
                 Collections.addAll(arguments, "--quickPlaySingleplayer", get("worldName"));
         } else if (hasTrait("feature:is_quick_play_multiplayer")) {
-            String host = address.contains(":") ? '[' + address + ']' : address; // as IPv6 is told from a port
+            String host = address.contains(":") ? '[' + address + ']' : address; // separates IPv6 from the port
             Collections.addAll(arguments, "--quickPlayMultiplayer", host + ':' + port);
         } else {
             Collections.addAll(arguments, "--server", address, "--port", port);

@@ -13,7 +13,7 @@ import java.net.URL;
 import java.util.HashMap;
 import java.util.Map;
 
-/** The window of an old game that was an applet, in place of the web page around it. */
+/** The window of an old game that was an applet. It stands in for the web page around the applet. */
 final class AppletWindow implements AppletStub
 {
     private final Map<String, String> m_parameters = new HashMap<>();
@@ -26,14 +26,14 @@ final class AppletWindow implements AppletStub
         m_parameters.put("sessionid", script.get("sessionId"));
         m_parameters.put("server", script.get("serverAddress"));
         m_parameters.put("port", script.get("serverPort"));
-        m_parameters.put("stand-alone", "true"); // the game has a button to quit, and ends this process
+        m_parameters.put("stand-alone", "true"); // gives the game a button to quit, which ends this process
 
         m_frame = new Frame(script.get("windowTitle"));
         m_frame.setIconImage(m_frame.getToolkit().getImage(script.get("instanceIconPath")));
         m_size = script.windowSize();
     }
 
-    /** Returns when the game runs. */
+    /** Opens the window, and returns once the game runs. */
     void open(Class<?> appletClass) throws ReflectiveOperationException
     {
         Applet applet = (Applet) appletClass.getDeclaredConstructor().newInstance();
@@ -48,7 +48,7 @@ final class AppletWindow implements AppletStub
             @Override
             public void windowClosing(WindowEvent event)
             {
-                // The game may need the thread of the window to end.
+                // The game may need the window's thread to shut down.
                 new Thread(() -> close(applet)).start();
             }
         });
@@ -75,7 +75,7 @@ final class AppletWindow implements AppletStub
         return m_parameters.get(name);
     }
 
-    /** The web page that these games were on. They look for their services on its host. */
+    /** The web page on which these games ran. They contact their services on its host. */
     @Override
     public URL getDocumentBase()
     {
@@ -104,7 +104,7 @@ final class AppletWindow implements AppletStub
         return true;
     }
 
-    /** The player sizes the window. */
+    /** Ignored, as the player sizes the window. */
     @Override
     public void appletResize(int width, int height) {}
 }

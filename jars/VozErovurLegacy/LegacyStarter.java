@@ -6,8 +6,8 @@ import java.lang.reflect.Field;
 import java.lang.reflect.Modifier;
 
 /**
- * Starts games from the time when they were applets on a web page, and lets old games reach today's services. Where Java
- * has no applets any more, their main class is the next best: it opens a window of its own.
+ * Starts games that once were applets on a web page, and lets old games reach today's services. Where Java no longer
+ * has applets, starts the game's main class, which opens a window of its own.
  */
 final class LegacyStarter extends GameStarter
 {
@@ -25,7 +25,7 @@ final class LegacyStarter extends GameStarter
             super.start(script);
     }
 
-    /** These games take no folder as an argument, but look for one once and keep it in their only static `File`. */
+    /** Sets the game's folder. These games take no argument for it, but keep it in their only static `File`. */
     private static void setGameFolder(Class<?> mainClass) throws IllegalAccessException
     {
         for (Field field : mainClass.getDeclaredFields()) {

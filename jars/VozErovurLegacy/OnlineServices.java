@@ -19,13 +19,13 @@ import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
 /**
- * Answers with the help of today's services what old games ask of those that are gone: to let the player join a server,
- * and for a player's skin. What else it asks of the game's own services may carry the session in any place, so it goes
- * there encrypted. All other requests of the game go where it sends them.
+ * Redirects requests of old games for services that no longer exist to today's services: joining a server, and players'
+ * skins. Other requests to the game's own hosts are sent encrypted, as any part of them may contain the session. All
+ * remaining requests are passed on unchanged.
  */
 final class OnlineServices extends URLStreamHandler
 {
-    // Today's services, as the launcher names them.
+    // The addresses of today's services, set by the launcher.
     private static final String GAME_SERVICES = System.getenv("TARNWICK_GAME_SERVICES");
     private static final String SESSION_SERVER = System.getenv("TARNWICK_SESSION_SERVER");
 
@@ -36,7 +36,7 @@ final class OnlineServices extends URLStreamHandler
 
     private static final String INVALID_SESSION = "Your session is not valid. Start the game again.";
 
-    /** Java's own handler opens the addresses that are made from this one. */
+    /** URLs made relative to this one use Java's own handler. */
     private final URL m_direct = new URL("http://localhost/");
 
     private OnlineServices() throws MalformedURLException {}
@@ -74,7 +74,7 @@ final class OnlineServices extends URLStreamHandler
         return 80;
     }
 
-    /** As a web server reads it. The oldest games encode nothing, and a server's id can be any text. */
+    /** Decodes the parameter like a web server. The oldest games encode nothing, and a server's id can be any text. */
     private static String parameter(URL url, String name) throws IOException
     {
         for (String item : String.valueOf(url.getQuery()).split("&")) {
@@ -90,7 +90,7 @@ final class OnlineServices extends URLStreamHandler
         return "";
     }
 
-    /** The session is "token:(access token):(profile)". */
+    /** Joins a server for the player. The session has the form "token:(access token):(profile)". */
     private static String join(String session, String serverId) throws IOException
     {
         String[] parts = session.split(":");
@@ -145,7 +145,7 @@ final class OnlineServices extends URLStreamHandler
         return request;
     }
 
-    /** The first text of that name in a JSON document. */
+    /** The first text member of this name in a JSON document. */
     private static String field(String json, String name) throws IOException
     {
         Matcher field = Pattern.compile('"' + name + "\"\\s*:\\s*\"([^\"]+)\"").matcher(json);
@@ -154,7 +154,7 @@ final class OnlineServices extends URLStreamHandler
         return field.group(1);
     }
 
-    /** Answers a request of the game without asking its address. */
+    /** Answers a request of the game without a connection. */
     private static final class Answer extends HttpURLConnection
     {
         private final String m_text;

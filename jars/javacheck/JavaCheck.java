@@ -1,6 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 
-/** Tells the launcher what the Java that runs it is. */
+/** Prints the properties of the Java that runs this program, for the launcher. */
 public final class JavaCheck
 {
     public static void main(String[] args)

@@ -9,7 +9,7 @@ class tst_IconThemes : public QObject
 private slots:
     void initTestCase()
     {
-        // The system's own themes would stand in for what is missing here.
+        // Without this, the system's icon themes would hide missing icons.
         QIcon::setThemeSearchPaths({":/icons"});
         QIcon::setFallbackSearchPaths({});
     }

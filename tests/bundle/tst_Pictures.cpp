@@ -38,7 +38,7 @@ private slots:
         QFETCH(QSize, size);
         QFETCH(QString, names);
 
-        // Each file is a choice for the player, so there must not be others either.
+        // The player can choose each of these files, so there must be no others.
         QStringList expected = names.split(' ', Qt::SkipEmptyParts);
         expected.sort();
         const QDir icons(":/icons/bellweir/" + folder + "/instances");

@@ -26,7 +26,7 @@ namespace {
 
 const QString game = "1.21.4";
 
-/// Hills of blocks under the sky of that hour.
+/// Draws hills of blocks, with the light of that hour.
 QByteArray drawLandscape(const QSize& size, int place, int hour)
 {
     const double light = std::max(0.35, std::sin((hour - 5) * M_PI / 14));
@@ -49,7 +49,7 @@ QByteArray drawLandscape(const QSize& size, int place, int hour)
     return file;
 }
 
-/// Puts resources into an instance as the launcher does it after a download.
+/// Adds resources to an instance as the launcher does after a download.
 class Installer
 {
 public:
@@ -62,7 +62,7 @@ public:
         const OfferedFile& file = version.files.first();
         FS::write(folder + '/' + file.name, file.content);
         QDir().mkpath(folder + "/.index");
-        // Most are from Modrinth.
+        // Most mods are recorded as downloaded from Modrinth.
         const bool isFromCurseForge = project.modrinthId.isEmpty() || project.slug == "guide-book";
         writeRecord(folder + "/.index",
                     isFromCurseForge ? curseForgeRecord(project, version) : modrinthRecord(project, version));
@@ -98,7 +98,7 @@ private:
         pack.provider = ModPlatform::ResourceProvider::CurseForge;
         pack.projectId = project.curseForgeId;
         ModPlatform::IndexedVersion described = describe(version);
-        described.versionNumber = project.title + ' ' + version.number; // there a file has no other name
+        described.versionNumber = project.title + ' ' + version.number; // CurseForge has no version numbers
         described.fileId = CurseForgeService::fileId(project, file.name);
         described.hashType = "sha1";
         described.hash = QCryptographicHash::hash(file.content, QCryptographicHash::Sha1).toHex();
@@ -127,7 +127,7 @@ private:
     const QList<OfferedProject> m_projects = offeredProjects();
 };
 
-/// The oldest one first.
+/// The project's versions for this game and loader, the oldest first.
 QList<OfferedVersion> versionsFor(const OfferedProject& project, const QString& gameVersion, const QString& loader = {})
 {
     QList<OfferedVersion> versions;
@@ -138,7 +138,7 @@ QList<OfferedVersion> versionsFor(const OfferedProject& project, const QString& 
     return versions;
 }
 
-/// A mod that nobody offers, with more to read than there is room for.
+/// A mod from no platform, with texts too long for the page.
 void makeLongMod(const QString& folder, const QByteArray& picture)
 {
     QString description = "§6All blocks§r, <b>explained</b> & weighed.";
@@ -168,7 +168,7 @@ void makeLongMod(const QString& folder, const QByteArray& picture)
               {"icon.png", picture}});
 }
 
-/// Some mods have a newer version, one needs a library that is missing, and one was copied there by hand.
+/// Some mods have an update, one lacks a library that it needs, and one was copied into the folder by hand.
 void makeMods(const QString& folder, const Installer& installer)
 {
     QDir().mkpath(folder);
@@ -188,7 +188,7 @@ void makeMods(const QString& folder, const Installer& installer)
     }
 }
 
-/// Installs the packs of that kind that have a newer version. The player can find the others.
+/// Installs the packs of this kind that have an update. The others are left for the player to download.
 void makePacks(const QString& folder, const QString& kind, const QString& gameVersion, const Installer& installer)
 {
     for (const OfferedProject& project : installer.projects()) {
@@ -310,7 +310,7 @@ void makeAccount(const QString& file)
     accounts.saveList();
 }
 
-/// What a player collects in some weeks.
+/// Adds a small collection of skins.
 void makeSkins(const QString& folder)
 {
     const PaintedSkin skins[] = {
@@ -327,7 +327,7 @@ void makeSkins(const QString& folder)
     Json::write({{"skins", index}}, folder + "/index.json");
 }
 
-/// The next version of the modpack is compared with this record.
+/// Writes the files with which an update of the modpack compares the new version.
 void recordModpack(const QString& folder, const QByteArray& archive)
 {
     const QTemporaryDir temporary;

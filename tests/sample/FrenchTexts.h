@@ -3,5 +3,5 @@
 
 #include <QMap>
 
-/// Enough of the main window and the settings to see them change their language.
+/// Translations for the main window and the settings: enough to see that the language changes.
 QMap<QByteArray, QString> frenchTexts();

@@ -10,12 +10,12 @@
 #include <csignal>
 #include <cstdio>
 
-/// Runs a launcher with an empty data folder and services of its own, or with a filled one when the first word is
-/// "--filled". What it makes goes when it ends.
+/// Runs the launcher with local services and an empty data folder, or with a filled one if the first argument is
+/// "--filled". Deletes the folder at the end.
 int main(int argc, char** argv)
 {
     const QCoreApplication app(argc, argv);
-    std::signal(SIGINT, [](int) {}); // the launcher gets it too, and is waited for
+    std::signal(SIGINT, [](int) {}); // the launcher gets SIGINT too; this process waits for it
 
     const QString here = QCoreApplication::applicationDirPath();
     SampleServices services(here + "/SampleGame.jar");
@@ -28,7 +28,7 @@ int main(int argc, char** argv)
     const QString data = folder.filePath("data");
     const QString ftbApp = folder.filePath("ftb-app");
     services.makeFtbApp(ftbApp);
-    // The default language is French, which few texts have here.
+    // The default language is French, which has few translated texts here.
     FS::write(data + "/tarnwick-launcher.cfg", "Language=en_US\nFTBAppInstancesPath=" + ftbApp.toUtf8() + '\n');
     QStringList words = QCoreApplication::arguments().mid(1);
     if (words.value(0) == "--filled") {
@@ -51,7 +51,7 @@ int main(int argc, char** argv)
     std::fflush(stdout);
 
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("TMPDIR", folder.filePath("temporary")); // or the launcher warns of its place
+    environment.insert("TMPDIR", folder.filePath("temporary")); // else the launcher warns of data in a temporary folder
     environment.insert("TARNWICKLAUNCHER_SERVICES", addresses);
     QProcess launcher;
     launcher.setProcessEnvironment(environment);

@@ -30,8 +30,8 @@ import javax.swing.JTextArea;
 import javax.swing.SwingUtilities;
 
 /**
- * Stands in for the game: tells in its log, and in a window where Java can show one, what it was given. It goes on until
- * the player leaves it; without a window, for a minute. With "--while" and a file, it goes on as long as that is there.
+ * Plays the game: shows how it was started, in its log and, if Java supports that, in a window. Runs until the player
+ * closes the window, or for a minute without one. With "--while" and a file, runs as long as the file exists.
  */
 public final class SampleGame
 {
@@ -87,7 +87,7 @@ public final class SampleGame
         }
     }
 
-    /** The game gets pictures from servers and keeps them in its list. Here only the first server joined has one. */
+    /** Adds the server's picture to the list of servers, as the game does, but only for the first server joined. */
     private static void keepPictureOf(String server) throws IOException
     {
         Path file = Paths.get("servers.dat");
@@ -101,13 +101,13 @@ public final class SampleGame
         Files.write(file, list.replace(address, address + icon).getBytes(StandardCharsets.ISO_8859_1));
     }
 
-    /** A text in the format of the list. */
+    /** A string tag in the NBT format of the list. */
     private static String tag(String name, String value)
     {
         return "\b\0" + (char) name.length() + name + (char) (value.length() >> 8) + (char) (value.length() & 255) + value;
     }
 
-    /** A lantern by night. */
+    /** Draws a lantern at night. */
     private static byte[] drawPicture() throws IOException
     {
         BufferedImage picture = new BufferedImage(64, 64, BufferedImage.TYPE_INT_RGB);
@@ -130,7 +130,7 @@ public final class SampleGame
         m_log.append(line).append('\n');
     }
 
-    /** Returns when the player has closed it; at once when Java cannot show windows. */
+    /** Returns true after the player has closed the window, or false at once when Java cannot show windows. */
     private boolean showWindow() throws Exception
     {
         if (GraphicsEnvironment.isHeadless())
@@ -158,7 +158,7 @@ public final class SampleGame
                 window.setVisible(true);
             });
         } catch (java.lang.reflect.InvocationTargetException | Error e) {
-            return false; // a Java without its part for windows
+            return false; // this Java lacks the libraries for windows
         }
         left.await();
         return true;

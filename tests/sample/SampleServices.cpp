@@ -37,7 +37,7 @@ QByteArray assetsIndex()
     return Json::toText({{"objects", QJsonObject{{"minecraft/sounds/ambient/cave.ogg", object}}}});
 }
 
-/// The newer ones can be told which world to join, the oldest has its pictures in texture packs.
+/// New versions can join a world or server at the start; the oldest one has texture packs in place of resource packs.
 QJsonArray traitsOf(const QString& version, const QString& date)
 {
     if (date > "2023-06")
@@ -63,7 +63,7 @@ QJsonObject SampleServices::offer(const QByteArray& path, const QByteArray& cont
     return {{"url", m_server.url(path).toString()}, {"sha1", sha1(content)}, {"size", content.size()}};
 }
 
-/// A Java runtime that starts the Java of this machine.
+/// Offers a Java runtime that starts this machine's Java.
 void SampleServices::offerJava()
 {
     ArchivedEntry starter{"java/bin/java", "#!/bin/sh\nexec java \"$@\"\n"};

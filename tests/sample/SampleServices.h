@@ -11,39 +11,39 @@
 #include "kit/SkinServices.h"
 #include "kit/StatusServer.h"
 
-/// What a launcher finds on the internet, on this machine: a few versions of the game with their mod loaders, whose
-/// game is a small program that tells how it was started, a Microsoft sign-in that lets the player "Steve" in, the
-/// platforms for mods and modpacks, and a host for screenshots.
+/// Local stand-ins for all services that a launcher uses: several versions of the game with their mod loaders, a
+/// Microsoft sign-in for the player "Steve", the platforms for mods and modpacks, and a host for screenshots. The game
+/// is `SampleGame`, which shows how it was started.
 class SampleServices
 {
 public:
-    /// `gameJar` is "SampleGame.jar", beside the other jars of the sample. The game gets `gameArguments` behind those
-    /// of a real one.
+    /// `gameJar` is "SampleGame.jar", in the folder of the sample's other jars. `gameArguments` are added to the usual
+    /// arguments of the game.
     explicit SampleServices(const QString& gameJar, const QString& gameArguments = {});
 
-    /// The launcher gets a community, with all that it asks of the community's site, and some texts in French.
+    /// Adds the community's site with all its services, and a French translation of some texts.
     void offerSite();
-    /// Nobody enters the codes that the launcher shows for signing in. The browser is left.
+    /// Leaves the codes unconfirmed that the launcher shows for signing in, so that only the browser works.
     void ignoreCodes() { m_server.offerCode("https://www.microsoft.com/link", 900); }
     /// Publishes the second version of the official pack.
     void updatePack() { m_pack->publishNext(); }
 
-    /// Points a launcher here: the text of the file that TARNWICKLAUNCHER_SERVICES names.
+    /// The content of the file that TARNWICKLAUNCHER_SERVICES names, with the addresses of these services.
     QByteArray addresses() const;
-    /// Puts into a launcher's data folder what it would have fetched for these versions of the game, so that they can
-    /// be played with an offline account.
+    /// Fills the caches in a launcher's data folder, so that these versions of the game can be played with an offline
+    /// account.
     void fillCache(const QString& dataFolder, const QStringList& versions) const;
-    /// Fills the folder as the FTB App keeps its instances.
+    /// Fills a folder with instances of the FTB App.
     void makeFtbApp(const QString& folder) const { makeFtbAppFolder(folder, m_modPlatforms.files()); }
-    /// What players enter who have another launcher.
+    /// The address that players of another launcher enter.
     QString metadataServer() const { return m_server.url("/meta/").toString(); }
-    /// The site of that mod platform.
+    /// The address of Modrinth's site.
     QString modrinth() const { return m_modPlatforms.addresses()["modrinthSiteBaseURL"].toString(); }
-    /// Of modpacks that can be imported, by their kinds.
+    /// The addresses of modpacks to import, by platform.
     QMap<QString, QString> packs() const { return m_packs; }
-    /// The archive for Modrinth.
+    /// The archive of "Lantern Trails 1.1" for Modrinth.
     QByteArray modpack() const { return m_modPlatforms.files()["lantern-trails-1.1.mrpack"]; }
-    /// Of two game servers. The second one never answers.
+    /// The addresses of two game servers. The second one never answers.
     QStringList gameServers() const { return {m_gameServer.address(), m_silentServer.address()}; }
 
 private:

@@ -4,7 +4,7 @@ import java.applet.Applet;
 import java.awt.Frame;
 import java.awt.event.WindowEvent;
 
-/** Poses as a game from the time of the applets, and as the player who closes its window at once. */
+/** Plays a game that is an applet, and a player who closes its window at once. */
 public final class StubApplet extends Applet
 {
     private static final long serialVersionUID = 1;

@@ -14,15 +14,15 @@ import java.util.Arrays;
 import java.util.List;
 
 /**
- * Poses as the game: tells in UTF-8 lines "argument=..." and "name=..." how it was started, and ends. With the argument
- * "--fail" it fails as a game does that throws, with "--stay" it runs until it is killed, and with "--get" it tells what
- * the addresses among its arguments answer. Java starts a main class that is not public, too.
+ * Plays the game: prints how it was started, in UTF-8 lines "argument=..." and "name=...", and exits. With "--fail" it
+ * throws an exception, with "--stay" it runs until it is killed, and with "--get" it prints the answers of the
+ * addresses that follow. The class is not public, as Java does not require that of a main class.
  */
 final class StubGame
 {
     static final PrintStream s_output = output();
 
-    /** As the oldest games keep their folder. */
+    /** The oldest games keep their folder in such a field. */
     private static File s_folder;
 
     public static void main(String[] args) throws Exception

@@ -21,15 +21,15 @@ import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
 /**
- * Stands in for the installer of the official pack: brings a game folder in line with the pack at an address, and notes
- * in "packwiz.json" what it has put there.
+ * Plays the installer of the official pack: updates a game folder to the pack at an address, and records the installed
+ * files in "packwiz.json".
  *
- * A file "installer.txt" in the folder makes it misbehave once all is fetched, and before anything is noted. "fail" lets
- * it fail. Any other text is repeated, and then it hangs. After "deaf" it does not even end when it is asked to.
+ * A file "installer.txt" in the folder simulates faults after all downloads, before anything is recorded: "fail" makes
+ * the installer fail, any other text is printed before the installer hangs. After "deaf", signals don't end it.
  */
 public final class PackInstaller
 {
-    /** What is noted of one file of the pack. */
+    /** The record of one file of the pack. */
     private static final class Note
     {
         String location = "";
@@ -130,7 +130,7 @@ public final class PackInstaller
         return note;
     }
 
-    /** A file that is there already is not fetched again. */
+    /** Downloads a file, unless the folder already has it. */
     private void bring(URI address, String location, String hash) throws Exception
     {
         Path path = m_folder.resolve(location);
@@ -182,7 +182,7 @@ public final class PackInstaller
         Files.move(part, m_folder.resolve(notesName), StandardCopyOption.REPLACE_EXISTING);
     }
 
-    /** As they are written above, one on a line. */
+    /** Reads the records as `writeNotes` writes them, one per line. */
     private static Map<String, Note> readNotes(Path path) throws IOException
     {
         Map<String, Note> notes = new HashMap<>();
@@ -218,7 +218,7 @@ public final class PackInstaller
         }
     }
 
-    /** Each table of a TOML file with its name under "", the first one without a name. Knows only what packs need. */
+    /** The tables of a TOML file, each with its name under "". Reads only the syntax that packs use. */
     private static List<Map<String, String>> readTables(byte[] toml)
     {
         List<Map<String, String>> tables = new ArrayList<>();

@@ -7,7 +7,7 @@ import java.util.ArrayList;
 import java.util.Arrays;
 import java.util.List;
 
-/** Starts the installer in the jar that it is told of. The other arguments are for the installer. */
+/** Starts the installer in the given jar, and passes the other arguments to it. */
 public final class PackInstallerBootstrap
 {
     private PackInstallerBootstrap() {}
