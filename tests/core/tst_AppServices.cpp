@@ -34,7 +34,7 @@ private slots:
         QCOMPARE(answers.value(0).value(0).toMap(), answer);
     }
 
-    /// They may take minutes, and the next start goes on with them.
+    /// Deleting may take minutes, and the launcher's next start continues it.
     void endsWithoutWaitingForDeletions()
     {
         const QTemporaryDir folder;

@@ -7,14 +7,14 @@
 #include <QTemporaryFile>
 #include <QTest>
 
-/// Other globals read the configuration too.
+/// Read before main(), as the constructors of other globals may do.
 static const QString versionBeforeMain = BuildConfig.versionString();
 
 class tst_BuildConfig : public QObject
 {
     Q_OBJECT
 
-    /// What the launcher has when it starts with this services file.
+    /// The configuration of a launcher that starts with this services file.
     static Config configFrom(const QByteArray& servicesFile)
     {
         QTemporaryFile file;
@@ -150,7 +150,7 @@ private slots:
         QCOMPARE(config.compilerID(), config.compilerName);
         QCOMPARE(config.libraryBaseURL, BuildConfig.libraryBaseURL);
 
-        // What is built from a field follows it, also into being off.
+        // Addresses that are derived from a field change with it, and are empty without it.
         QCOMPARE(config.wikiURL, "http://localhost:1/wiki");
         QCOMPARE(config.domain, "localhost");
         QCOMPARE(configFrom(QJsonObject{{"siteBaseURL", ""}}).wikiURL, "");

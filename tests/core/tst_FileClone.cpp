@@ -74,7 +74,7 @@ private slots:
         QCOMPARE(listingOf(folder.path()), QStringList({"from/", "from/a"}));
     }
 
-    /// Runs for real when TMPDIR names a folder on btrfs or XFS.
+    /// Skipped unless TMPDIR lies on a file system that can clone, such as btrfs or XFS.
     void clones()
     {
         const QTemporaryDir folder;

@@ -142,7 +142,7 @@ private slots:
         QVERIFY(FS::move(home.filePath("a"), device.filePath("b")));
         QCOMPARE(listingOf(device.filePath("b")), whole);
         QCOMPARE(listingOf(home.path()), QStringList());
-        QVERIFY(FS::deletePath(device.filePath("b"))); // Qt cannot delete it
+        QVERIFY(FS::deletePath(device.filePath("b"))); // Qt cannot delete files with such names
     }
 
     void deletes()
@@ -167,7 +167,7 @@ private slots:
         m_folder.reset();
         const OrdinaryUser user;
         m_folder = std::make_unique<QTemporaryDir>();
-        makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // "b.old" is left from an earlier run that was ended
+        makeFiles(at("."), {"a/locked/x", "b/x", "b.old/y"}); // left by an earlier, interrupted run
         QVERIFY(QFile::setPermissions(at("a/locked"), QFile::ReadOwner | QFile::ExeOwner));
         for (const char* path : {"a", "b", "missing"}) {
             FS::deleteInBackground(at(path));
@@ -198,11 +198,11 @@ private slots:
         QFETCH(bool, works);
         makeFiles(at("data"), {"file", "mods/" + name});
         makeFiles(at("locked"), {"Trash/files/"});
-        QVERIFY(QFile::link("/proc", at("locked/Trash/info"))); // where not even root makes files
+        QVERIFY(QFile::link("/proc", at("locked/Trash/info"))); // not even root can create files there
         const QStringList before = listingOf(at("data"));
         const QString workingFolder = QDir::currentPath();
         const QByteArray realHome = qgetenv("HOME");
-        qputenv("HOME", at(".").toUtf8()); // on another disk the items would go to the trash of that one
+        qputenv("HOME", at(".").toUtf8()); // else the items would go to another disk's trash
         qputenv("XDG_DATA_HOME", at(home).toUtf8());
         QDir::setCurrent(at("data"));
 

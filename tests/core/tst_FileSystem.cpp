@@ -152,7 +152,7 @@ private slots:
         row("a/../b", true);
         row("..file", true);
         row("/data/game/file", true);
-        row("..\\file", true); // an ordinary name here
+        row("..\\file", true); // an ordinary character on Linux
         row("", false);
         row(".", false);
         row("a/..", false);

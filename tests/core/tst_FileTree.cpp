@@ -132,7 +132,7 @@ private slots:
         QVERIFY(copy.setOverwrite(true)());
         QCOMPARE(contentOf(m_to + "/b"), "");
 
-        // The system refuses to look at the place, also for an administrator.
+        // Not even root can follow this link.
         QVERIFY(QFile::link(QString(300, 'x'), m_from + "/unreachable"));
         QTest::ignoreMessage(QtWarningMsg, "Failed to copy files: File name too long");
         QVERIFY(!copy());
@@ -204,7 +204,7 @@ private slots:
             std::getline(std::ifstream(to / name), content);
             QCOMPARE(content, name);
         }
-        FS::deletePath(m_folder->path()); // Qt cannot delete it
+        FS::deletePath(m_folder->path()); // Qt cannot delete files with such names
     }
 
     /// Archives and services may name files with the characters that stand for single bytes.
@@ -272,7 +272,7 @@ private slots:
         const QString away = m_folder->filePath("away");
         bool returns = false;
         int questions = 0;
-        // Deletes or replaces all files but the first one, as a game does while it saves.
+        // Removes all files but the first one, as a game may do while it saves.
         const auto vanish = [&](const QString& kept) {
             if (QFileInfo::exists(away))
                 return;
@@ -284,7 +284,7 @@ private slots:
             }
         };
         const auto comeBack = [&] {
-            if (returns && ++questions == 3) { // each of the others has been missed
+            if (returns && ++questions == 3) { // every removed file was missed once
                 for (const QString& name : QDir(away).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
                     QFile::rename(away + '/' + name, m_from + '/' + name);
             }
@@ -307,13 +307,13 @@ private slots:
 
         QVERIFY(run(true));
         QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 1);
-        QVERIFY(links && !hardLinks ? run(false) : !run(false)); // a link may lead to nothing
+        QVERIFY(links && !hardLinks ? run(false) : !run(false)); // a symbolic link may have no target
         returns = true;
         QVERIFY(run(true));
         QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 3);
     }
 
-    /// As games save: a file is missing for a moment, and there again when somebody asks.
+    /// While a game saves, a file may be missing at one moment and exist again at the next.
     void bearsThatAFileIsReplacedAllTheTime()
     {
         makeFiles(m_from, {"a", "b", "c/d"});
@@ -381,7 +381,7 @@ private slots:
         makeFiles(m_to, {"config/x", "config/kept"});
         QFile(m_to + "/config/x").resize(0);
 
-        for (int run = 0; run < 2; ++run) { // the second meets its own files
+        for (int run = 0; run < 2; ++run) { // the second run finds the files of the first
             QVERIFY(FS::overrideFolder(m_to, m_from, useHardLinks));
             QCOMPARE(listingOf(m_to), QStringList({"config/", "config/kept", "config/x", "empty/", "linked/",
                                                    "linked/file", "linked/z", "new/", "new/y"}));
@@ -389,7 +389,7 @@ private slots:
         }
         QCOMPARE(FS::hardLinkCount(m_to + "/config/x"), useHardLinks ? 2 : 1);
         QVERIFY(FS::overrideFolder(m_folder->filePath("not/there/yet"), m_from, useHardLinks));
-        const QTemporaryDir device("/dev/shm/tst_FileTree-XXXXXX"); // no hard link leads there
+        const QTemporaryDir device("/dev/shm/tst_FileTree-XXXXXX"); // another disk, which hard links cannot reach
         if (device.isValid()) {
             QVERIFY(FS::overrideFolder(device.path(), m_from, useHardLinks));
             QCOMPARE(contentOf(device.filePath("config/x")), "config/x");

@@ -20,7 +20,7 @@
 
 namespace {
 
-/// While it lives, this process cannot open anything.
+/// While this object exists, the process cannot open files.
 class NoMoreFiles
 {
 public:
@@ -37,11 +37,11 @@ private:
     rlimit m_limit = {};
 };
 
-int freeWatches = INT_MAX; ///< how many the user's programs have left
+int freeWatches = INT_MAX; ///< how many more the system grants
 
 } // namespace
 
-/// Replaces the system's function, whose limit is one for all programs.
+/// Replaces the system's function, whose limit is shared by all programs of the user.
 extern "C" int inotify_add_watch(int inotify, const char* path, uint32_t changes) noexcept
 {
     if (freeWatches > 0) {
@@ -62,7 +62,7 @@ private slots:
         m_data = std::make_unique<TemporaryData>();
         QDir().mkpath("game/mods");
     }
-    void cleanup() { m_data.reset(); } // before the next one, as each goes back to the folder before it
+    void cleanup() { m_data.reset(); } // first, as each object restores the previous working directory
 
     void tellsWhatHappensToTheFolders_data()
     {
@@ -107,7 +107,7 @@ private slots:
         FolderWatch watch;
         watch.start({"game/mods"});
         QSignalSpy changes(&watch, &FolderWatch::changed);
-        QCOMPARE(::mount("none", "game/mods", "tmpfs", 0, nullptr), 0); // which only this process sees
+        QCOMPARE(::mount("none", "game/mods", "tmpfs", 0, nullptr), 0); // visible to this process only
         QVERIFY(changes.wait());
         write("game/mods/a.jar");
         QVERIFY(changes.wait());
@@ -142,7 +142,7 @@ private slots:
         FolderWatch watch;
         watch.start({"game/mods"});
         QSignalSpy changes(&watch, &FolderWatch::changed);
-        write("game/mods/old.jar"); // in place
+        write("game/mods/old.jar"); // overwritten in place
         QVERIFY(changes.wait());
         QFile file("game/mods/new.jar");
         QVERIFY(file.open(QIODevice::WriteOnly));

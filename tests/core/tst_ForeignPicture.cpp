@@ -48,7 +48,7 @@ QByteArray asLink(const QByteArray& data)
     return "data:;base64," + data.toBase64();
 }
 
-/// Each part shows the one before `times` times.
+/// A drawing of nested parts, each of which shows the previous one `times` times.
 QByteArray repeating(int parts, int times)
 {
     QByteArray content = "<g id='0'><path d='M0 0h1'/></g>";

@@ -63,10 +63,10 @@ private slots:
         QTEST(Values(file), "values");
     }
 
-    /// QSettings would build the value: a list in a list, and so on, or room for as many as a number or commas say.
+    /// QSettings would build these values: deeply nested lists, or lists as long as the file claims.
     void leavesOutForgedValues()
     {
-        const QByteArray list = R"(\0\0\0\t\0\0\0\x1)"; // one that holds what follows
+        const QByteArray list = R"(\0\0\0\t\0\0\0\x1)"; // a list with one element, which follows
         const QByteArray text = R"~([General]
 ConfigVersion=1.3
 Long=%2
@@ -83,7 +83,7 @@ Name=x
         QCOMPARE(Values(file), (Values{{"ConfigVersion", "1.3"}, {"Name", "x"}}));
     }
 
-    /// Which writes the files.
+    /// QSettings also writes these files.
     void readsWhatQSettingsReads()
     {
         int number = 0;
@@ -211,7 +211,7 @@ Name=x
     void savesWithoutRoomForTemporaryFiles()
     {
         const QString path = m_folder.filePath("alone/alone.cfg");
-        qputenv("XDG_RUNTIME_DIR", "/proc"); // where not even root makes files
+        qputenv("XDG_RUNTIME_DIR", "/proc"); // not even root can create files there
         const bool saved = INIFile().saveFile(path);
         qunsetenv("XDG_RUNTIME_DIR");
         QVERIFY(saved);

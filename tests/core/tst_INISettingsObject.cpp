@@ -27,7 +27,7 @@ private slots:
         INISettingsObject store(m_path);
         const auto setting = store.registerSetting({"A", "OldA"}, 5);
         QCOMPARE(store.get("A").toInt(), 7);
-        FS::write(m_path, "[General]\nA=8\nConfigVersion=1.3\nOldA=7\n"); // as two versions leave it
+        FS::write(m_path, "[General]\nA=8\nConfigVersion=1.3\nOldA=7\n"); // written by an old and a new version in turn
         QVERIFY(store.reload());
         QCOMPARE(store.get("A").toInt(), 8);
 
@@ -79,7 +79,7 @@ private slots:
             store.set("A", "new");
             QVERIFY(store.reload());
             QCOMPARE(store.get("A"), "new");
-            QVERIFY(warnings.isEmpty()); // not yet: the problem may be over in a moment
+            QVERIFY(warnings.isEmpty()); // not yet, as the problem may pass
             services.unsavedFiles()->retry();
             services.unsavedFiles()->retry();
         }

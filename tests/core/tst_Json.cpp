@@ -10,7 +10,7 @@ using namespace Json;
 
 namespace {
 
-/// What the call throws.
+/// The message of the exception that the call throws.
 QString messageOf(const std::function<void()>& call)
 {
     try {

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Notes what it is told to do.
+/// Records the calls that it gets.
 class FakeFramework : public UpdateFramework
 {
 public:

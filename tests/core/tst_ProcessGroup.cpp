@@ -25,7 +25,7 @@ void tst_ProcessGroup::endsWithAKilledLauncher()
     if (launcher == 0) {
         ProcessGroup process;
         process.endWithLauncher();
-        process.start("sleep", {"30"}); // which holds the pipe open, too
+        process.start("sleep", {"30"}); // inherits the pipe and keeps it open
         process.waitForStarted();
         ::raise(SIGKILL);
     }

@@ -98,7 +98,7 @@ private slots:
 
     void tintsByContrast()
     {
-        // 1 + (21 + 1) * 0.5^3
+        // Expected contrast: 1 + (21 + 1) * 0.5^3
         QVERIFY(std::abs(contrastRatio(Qt::black, tint(Qt::black, Qt::white, 0.5)) - 3.75) < 0.02);
         QVERIFY(std::abs(contrastRatio(Qt::white, tint(Qt::white, Qt::black, 0.5)) - 3.75) < 0.02);
     }

@@ -19,8 +19,8 @@
 
 namespace {
 
-/// A Secret Service that asks its user before it deletes, opens its key ring or makes one. It lives in a thread of its
-/// own, as the store blocks that of the test while it asks.
+/// A Secret Service that prompts its user before it deletes items, and before it unlocks or creates the key ring. Runs
+/// in a thread of its own, as the store blocks the test's thread while it waits.
 class AskingSecretService : public QDBusVirtualObject
 {
 public:
@@ -29,8 +29,8 @@ public:
     std::atomic<bool> m_locksOnlyItems = false; ///< the key ring itself stays open, as in KeePassXC
     std::atomic<bool> m_hasItem = false;
     std::atomic<bool> m_hangs = false;
-    std::atomic<int> m_openPrompts = 0; ///< to open or make the key ring; the user refuses all others at once
-    std::atomic<int> m_prompts = 0;     ///< the same, ever
+    std::atomic<int> m_openPrompts = 0; ///< to unlock or create the key ring; the user refuses all others at once
+    std::atomic<int> m_prompts = 0;     ///< all such prompts so far
 
     AskingSecretService()
     {
@@ -114,7 +114,7 @@ private:
         return qdbus_cast<QList<QDBusObjectPath>>(call.arguments().value(0)).value(0).path();
     }
 
-    /// After a refusal, not every service gives the list that a prompt should have.
+    /// After a refusal, some services send an empty text in place of the expected list.
     void complete(const QString& prompt, bool isDismissed) const
     {
         auto answer = QDBusMessage::createSignal(prompt, "org.freedesktop.Secret.Prompt", "Completed");
@@ -196,7 +196,7 @@ private slots:
         QCOMPARE(m_service->m_prompts, 1);
         QCOMPARE(store->read("key").status == Status::Unavailable, !agrees);
 
-        // An open key ring needs no prompt, and who has refused can be asked again.
+        // An unlocked key ring needs no prompt. After a refusal, the user can be asked again.
         store->unlock(this, [&] { events += "third"; });
         if (!agrees) {
             QTRY_COMPARE(m_service->m_openPrompts, 1);

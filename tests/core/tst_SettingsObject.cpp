@@ -31,7 +31,7 @@ class tst_SettingsObject : public QObject
 private slots:
     void initTestCase()
     {
-        // "data" is the data directory; "database" begins alike, but lies beside it.
+        // "data" is the data directory. "database" has the same prefix, but lies outside.
         for (const char* name : {"data/mods", "database", "elsewhere"})
             QVERIFY(QDir(m_folder.path()).mkpath(name));
         m_outside = QDir(m_folder.filePath("elsewhere")).canonicalPath();
@@ -178,7 +178,7 @@ private slots:
         QCOMPARE(store->get("ModsDir"), QVariant(m_outside));
         QVERIFY(store->m_values.contains("ModsDirBookmark"));
 
-        // A folder that is away keeps its bookmark. One that was never there does not get that of the folder before.
+        // A folder that is missing for now keeps its bookmark. A path that never existed gets no bookmark.
         const char* const missing = "\"Error changing setting ModsDir. Path doesn't exist.\"";
         QVERIFY(QDir().rename(m_outside, m_outside + "-away"));
         QTest::ignoreMessage(QtCriticalMsg, missing);

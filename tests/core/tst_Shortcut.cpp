@@ -21,7 +21,7 @@ class tst_Shortcut : public QObject
 
     QString at(const QString& path) const { return m_folder->filePath(path); }
 
-    /// A program that writes down its arguments, in a place that needs quoting itself.
+    /// Creates a program that records its arguments, at a path that itself needs quoting.
     QString makeTarget() const
     {
         makeFiles(m_folder->path(), {"100% $mine/target", "icon"});
@@ -119,7 +119,7 @@ private slots:
         QVERIFY(!QFileInfo::exists(entry));
         const QString target = makeTarget();
         const QByteArray toolFolders = qgetenv("PATH");
-        qputenv("PATH", "/nowhere"); // the tool that tells desktops may be installed later
+        qputenv("PATH", "/nowhere"); // without the tools that register the scheme
         FS::registerUrlScheme("test-scheme", "where it was before");
         FS::registerUrlScheme("test-scheme", target);
         qputenv("PATH", toolFolders);

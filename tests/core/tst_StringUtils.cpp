@@ -63,7 +63,7 @@ private slots:
         QCOMPARE(naturalCompare(a, a, cs), 0);
     }
 
-    /// Sorting with an order that runs in a circle is undefined.
+    /// Sorting is undefined unless the order is transitive.
     void naturalOrderHasNoCircle()
     {
         QStringList texts{""};

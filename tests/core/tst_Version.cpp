@@ -53,8 +53,8 @@ private slots:
         QCOMPARE(Version("+1.0").toString(), "+1.0");
     }
 
-    /// Sorting with an order that runs in a circle is undefined. Sorted versions fall into groups of equal ones;
-    /// when every group is below every later one, the order is total and transitive.
+    /// Sorting is undefined unless the order is transitive. Sorted versions fall into groups of equal ones; when every
+    /// group is below every later one, the order is total and transitive.
     void orderHasNoCircle()
     {
         std::vector<Version> versions{Version()};

@@ -23,7 +23,7 @@ class tst_ArchiveOperations : public QObject
 
     std::optional<TemporaryData> m_data;
 
-    /// "name=content" for each entry.
+    /// Each entry as "name=content".
     static QStringList entriesOf(const QString& archive)
     {
         QStringList entries;
@@ -48,7 +48,7 @@ private slots:
     void extractsBelowAPrefix_data()
     {
         QTest::addColumn<QString>("prefix");
-        QTest::addColumn<QStringList>("written"); // below the target
+        QTest::addColumn<QStringList>("written"); // paths below the target
         QTest::newRow("folder") << "overrides/" << QStringList{"/", "/config/a.txt", "/hard"};
         QTest::newRow("part of a name") << "overrides" << QStringList{"/", "/config/a.txt", "/hard", "/2/x"};
         QTest::newRow("invalid characters") << "My World!/" << QStringList{"/what-/b-c"};
@@ -123,7 +123,7 @@ private slots:
         LogCapture log;
         QVERIFY(!BWRZip::extractDir("a.zip", "target"));
         QVERIFY(log.contains(message));
-        QCOMPARE(filesOf("."), QStringList{"a.zip"}); // folders stay
+        QCOMPARE(filesOf("."), QStringList{"a.zip"}); // only files are removed again
     }
 
     void takesNothingFromAnEmptyArchive()
@@ -219,7 +219,7 @@ private slots:
     void listsFilesOfFoldersFirst()
     {
         makeFiles("root", {"B", "a", ".DS_Store", ".hidden/file", "folder/x", "folder/left out"});
-        // Each of these would list the tree again, without an end.
+        // Each of these links leads back into the tree, so following them would never end.
         QVERIFY(QFile::link("..", "root/folder/up") && QFile::link("../folder", "root/folder/self"));
         QVERIFY(QFile::link("folder", "root/linked"));
 
@@ -238,8 +238,8 @@ private slots:
         const QTemporaryDir home;
         makeFiles(home.path(), {"locked/world"});
         QVERIFY(QFile::setPermissions(home.filePath("locked"), QFile::WriteOwner));
-        QVERIFY(!BWRZip::collectFileListRecursively(home.path(), {}, &files)); // not all of them
-        FS::deletePath(home.path());                                           // Qt cannot delete it
+        QVERIFY(!BWRZip::collectFileListRecursively(home.path(), {}, &files)); // not all files can be listed
+        FS::deletePath(home.path());                                           // Qt cannot delete this folder
     }
 };
 

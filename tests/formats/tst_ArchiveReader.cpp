@@ -26,7 +26,7 @@ class tst_ArchiveReader : public QObject
 
     std::optional<TemporaryData> m_data;
 
-    /// Into the folder "target", until an entry is refused.
+    /// Extracts into the folder "target", until an entry is refused.
     static bool extract(const QString& archive)
     {
         const QDir root("target");
@@ -99,7 +99,7 @@ private slots:
         QCOMPARE(reader.getFiles(), isTaken ? QStringList{"file"} : QStringList());
     }
 
-    /// Not even in the middle of an entry, as that can unpack to anything.
+    /// Stops even in the middle of an entry, as a single entry can unpack to any size.
     void readsNothingForAnAbortedTask()
     {
         writeArchive("a.tar", {{"first", QByteArray(1'000'000, 'x')}, {"second"}});
@@ -155,7 +155,7 @@ private slots:
     void tellsNamesOfAnOldCodePageApart()
     {
         const QByteArray locale = std::setlocale(LC_CTYPE, nullptr);
-        std::setlocale(LC_CTYPE, "C"); // else the archive says that the names are Unicode
+        std::setlocale(LC_CTYPE, "C"); // else libarchive marks the names as Unicode
         writeArchive("a.zip", {{"W\x94rld"}, {"W\x84rld"}, {"W\xc3\xbcrld"}});
         std::setlocale(LC_CTYPE, locale);
         ArchiveReader reader("a.zip");
@@ -222,7 +222,7 @@ private slots:
         QTest::addColumn<QString>("archive");
         QTest::addColumn<QByteArray>("bytes");
         QTest::addColumn<QByteArray>("replacement");
-        // Behind the size of "content" the second header begins.
+        // The second header begins after the size of "content".
         QTest::newRow("zip header") << "a.zip" << QByteArray("\7\0\0\0PK", 6) << QByteArray("\7\0\0\0XX", 6);
         QTest::newRow("tar header") << "a.tar" << QByteArray("second") << QByteArray("SECOND");
         QTest::newRow("no readable name") << "a.zip" << QByteArray("second\xc3\xa9") << QByteArray("second\xff\xff");
@@ -253,7 +253,7 @@ private slots:
     void writesOnlyBelowTheRoot_data()
     {
         QTest::addColumn<ArchivedEntry>("entry");
-        QTest::addColumn<QString>("written"); // empty when it is refused
+        QTest::addColumn<QString>("written"); // empty when the entry is refused
         const auto row = [](const char* name, const ArchivedEntry& entry, const QString& written = {}) {
             QTest::newRow(name) << entry << written;
         };
@@ -270,7 +270,7 @@ private slots:
         row("hard link", {"hard", "", "", "lib/b.so"}, "hard");
         row("hard link to above", {"hard", "", "", "../accounts.json"});
         row("hard link to the working directory", {"hard", "", "", "accounts.json"});
-        row("hard link to a link", {"hard", "", "", "lib/link"}); // would lead to above from there
+        row("hard link to a link", {"hard", "", "", "lib/link"}); // would lead out of the folder from there
         row("pipe", {.name = "pipe", .mode = AE_IFIFO | 0644});
         row("endless path", {QByteArray("a/").repeated(PATH_MAX / 2)});
     }
@@ -290,7 +290,7 @@ private slots:
             QVERIFY(listingOf("target").contains(written));
     }
 
-    /// A chain of links, each of them harmless by its text alone.
+    /// Each link of the chain is harmless by its text alone.
     void tiesLinksToThePathThatWasChecked()
     {
         makeFiles(".", {"accounts.json"});
@@ -334,7 +334,7 @@ private slots:
         QCOMPARE(listingOf("target"), QStringList());
     }
 
-    /// The directory at the end of a zip is not found when too much follows it.
+    /// The reader misses the directory at the end of a zip when too much data follows, and so does not know the sizes.
     void writesEntriesWithTheSizeBehindTheData()
     {
         writeArchive("a.zip", {{"file", "content", "", "", false}});
@@ -344,7 +344,7 @@ private slots:
         QVERIFY(extract("a.zip"));
         QCOMPARE(contentOf("target/file"), "content");
 
-        // Nothing else tells of a full disk when there is no size to compare with.
+        // Without a known size to compare with, only the failed write tells of the full disk.
         const FullDisk full;
         QVERIFY(!extract("a.zip"));
         QVERIFY(!QFile::exists("target/file"));

@@ -32,7 +32,7 @@ private slots:
             QVERIFY(writer.open());
             QVERIFY(writer.addFile("folder/file", names[0]));
             QVERIFY(writer.addFile("folder/link", names[1]));
-        } // is finished without a call
+        } // the destructor finishes the archive
 
         const auto disk = ArchiveWriter::createDiskWriter();
         QStringList found;
@@ -112,7 +112,7 @@ private slots:
         const FullDisk full;
         ArchiveWriter writer("a.zip");
         QVERIFY(writer.open());
-        QVERIFY(writer.addFile("small", "small")); // it waits in a buffer
+        QVERIFY(writer.addFile("small", "small")); // stays in a buffer
         QVERIFY(!writer.close());
     }
 

@@ -12,7 +12,7 @@ private slots:
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("key");
-        QTest::addColumn<QString>("value"); // null for none
+        QTest::addColumn<QString>("value"); // null when the key is missing
 
         const auto row = [](const char* name, const QString& text, const QString& key, const QString& value) {
             QTest::newRow(name) << text << key << value;

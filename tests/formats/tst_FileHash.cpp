@@ -23,7 +23,7 @@ private slots:
         }
         QCOMPARE(FileHash::of("missing", FileHash::Sha256), "");
         QCOMPARE(FileHash::of(data.path(), FileHash::Sha256), "");
-        QCOMPARE(FileHash::of("/proc/self/mem", FileHash::Sha256), ""); // as a disk that fails while it is read
+        QCOMPARE(FileHash::of("/proc/self/mem", FileHash::Sha256), ""); // fails while being read, like a damaged disk
     }
 };
 

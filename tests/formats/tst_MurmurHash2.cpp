@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Hands out the bytes in pieces, each after a read that delivers nothing.
+/// Returns the bytes in pieces, with an empty read before each.
 class PiecewiseReader : public Murmur2::Reader
 {
 public:

@@ -25,7 +25,7 @@ std::string printed(tag_type type)
     return text.str();
 }
 
-/// Runs the function, which has to throw, and returns the message.
+/// Runs the function, which must throw an `Error`, and returns the message.
 template <class Error, class Function>
 std::string messageOf(const Function& function)
 {

@@ -28,7 +28,7 @@ std::string written(const tag& tag, const std::string& name = "", endian::endian
     return stream.str();
 }
 
-/// A root that holds compounds in one another, down to the level.
+/// A root with this many levels of nested compounds.
 std::string nested(int levels)
 {
     std::string data = bytes("0a0000");

@@ -30,7 +30,7 @@ class tst_ZipTasks : public QObject
         return finished.wait(60'000) && task.wasSuccessful();
     }
 
-    /// Returns while the worker is still busy with the first of many files.
+    /// Starts the task, and returns while its worker still processes the first of many files.
     static void startAndSeeWork(Task& task)
     {
         QSignalSpy status(&task, &Task::status);
@@ -46,7 +46,7 @@ class tst_ZipTasks : public QObject
         return files;
     }
 
-    /// Enough work that nobody could miss it.
+    /// A file so large that its export cannot end before the test looks.
     static QList<QFileInfo> hugeFile()
     {
         makeFiles("from", {"file"});
@@ -79,7 +79,7 @@ private slots:
         QCOMPARE(progress.last(), QVariantList({3, 3}));
     }
 
-    /// Each core gets a part.
+    /// The file is compressed in parts, one per core.
     void exportsLargeFiles()
     {
         QDir().mkpath("from");
@@ -125,7 +125,7 @@ private slots:
         QVERIFY(reader.collectFiles(true));
         QCOMPARE(reader.getFiles().size(), 1);
         QCOMPARE(reader.goToFile(reader.getFiles().first())->readAll(), "x");
-        QCOMPARE(std::remove("from/W\xf6rld"), 0); // Qt would leave it there
+        QCOMPARE(std::remove("from/W\xf6rld"), 0); // Qt cannot delete files with such names
     }
 
     void failedExportLeavesNoArchive_data()
@@ -133,7 +133,7 @@ private slots:
         QTest::addColumn<QString>("output");
         QTest::addColumn<QString>("folder");
         QTest::addColumn<QString>("reason");
-        QTest::addColumn<QString>("kept"); // what lay in the output's place before
+        QTest::addColumn<QString>("kept"); // the file that existed at the output's path
         QTest::newRow("missing folder") << "old.zip"
                                         << "missing"
                                         << "Folder doesn't exist"
@@ -210,7 +210,7 @@ private slots:
         QCOMPARE(contentOf("a.zip"), "a.zip");
     }
 
-    /// A task is gone at once, also while its worker waits for a file.
+    /// A task can be deleted at any time, even while its worker waits for a file.
     void canBeLetGoOf()
     {
         makeFiles("from", {"file"});
@@ -233,7 +233,7 @@ private slots:
             extracting = std::make_unique<ExtractZipTask>("b.zip", QString("target"), "");
         }
         QVERIFY(threads->waitForDone());
-        QVERIFY(!QFileInfo::exists("target")); // its owner may have deleted it
+        QVERIFY(!QFileInfo::exists("target")); // its owner may have deleted the folder
         startAndSeeWork(*extracting);
         extracting.reset();
         QVERIFY(threads->waitForDone());
@@ -251,7 +251,7 @@ private slots:
         QCOMPARE(contentOf("target/a:b"), "content");
         QCOMPARE(status.first(), QVariantList{"Extracting files..."});
         QCOMPARE(status.last(), QVariantList{"Unpacking: a:b"});
-        QCOMPARE(progress.last(), QVariantList({3, 2})); // folders and others are counted, but not expected
+        QCOMPARE(progress.last(), QVariantList({3, 2})); // folders and special files are counted too, but not expected
     }
 
     void warnsOfAnEmptyArchive()

@@ -14,13 +14,13 @@ using BWRZip::ZipWriter;
 
 namespace {
 
-/// Called at each read of a file, after the first `readsBeforeAccident`. False: the read fails, as on a damaged disk.
+/// Called at each read of a file after `readsBeforeAccident` reads. False makes the read fail, like a damaged disk.
 std::function<bool()> accident;
 int readsBeforeAccident = 0;
 
 const auto isNeverAborted = [] { return false; };
 
-/// Nothing when the headers in front of the files differ from the directory at the end.
+/// The contents of all files; empty when the local headers differ from the directory at the end.
 QByteArrayList contentsOf(const char* path)
 {
     const std::unique_ptr<archive, decltype(&archive_read_free)> reader(archive_read_new(), archive_read_free);
@@ -64,10 +64,10 @@ private slots:
     void init() { m_data.emplace(); }
     void cleanup() { accident = {}; }
 
-    /// The game may be running.
+    /// A running game may change its files meanwhile.
     void packsOneStateOfAFileThatChanges_data()
     {
-        QTest::addColumn<int>("packed"); // so much of the old content, or -1
+        QTest::addColumn<int>("packed"); // size of the old content packed, or -1
         QTest::addColumn<std::function<bool()>>("change");
         const auto addRow = [](const char* name, int packed, const std::function<bool()>& change) {
             QTest::newRow(name) << packed << change;
@@ -102,7 +102,7 @@ private slots:
     {
         FS::write("file", {});
         QVERIFY(QFile::resize("file", 5'000'000'000));
-        accident = [] { return QFile::resize("file", 5); }; // else it would take long
+        accident = [] { return QFile::resize("file", 5); }; // saves the time for packing the whole file
         readsBeforeAccident = 0;
         ZipWriter writer("a.zip", isNeverAborted);
         QVERIFY(writer.open() && writer.addFile("file", "file"));
@@ -115,7 +115,7 @@ private slots:
         QCOMPARE(contents.size(), 0x10000);
         QCOMPARE(contents.first(), QByteArray(5, '\0'));
         QCOMPARE(contents.last(), "65535");
-        const QByteArray archive = FS::read("a.zip"); // `contentsOf` does without these fields, others do not
+        const QByteArray archive = FS::read("a.zip"); // other programs need these fields, `contentsOf` does not
         constexpr char sizes[] = "\1\0\x18\0\5\0\0\0\0\0\0";
         constexpr char count[] = "\0\0\1\0\0\0\0\0\0\0\1\0\0\0\0";
         QVERIFY(archive.contains({sizes, sizeof(sizes)}) && archive.contains({count, sizeof(count)}));

@@ -17,7 +17,7 @@ class tst_EndedLogs : public QObject
     std::unique_ptr<TemporaryData> m_data;
     std::vector<std::unique_ptr<LogModel>> m_logs;
 
-    /// One log may have ten lines.
+    /// Ends a game with this log. A log keeps at most ten lines.
     LogModel& endGame(EndedLogs& ended, const QString& name, int lines, const QString& line = "line")
     {
         auto log = std::make_unique<LogModel>();
@@ -50,7 +50,7 @@ private slots:
         QCOMPARE(FS::read("first/logs/TarnwickLauncher.log"), "line 1\nline 2\nline 3\n");
         QCOMPARE(third.rowCount() + last.rowCount(), 9);
 
-        m_logs.erase(m_logs.begin() + 2); // its instance is launched again
+        m_logs.erase(m_logs.begin() + 2); // as when its instance is launched again
         LogModel& next = endGame(ended, "next", 4);
         endGame(ended, "newest", 1);
         QTRY_COMPARE(last.rowCount(), 0);

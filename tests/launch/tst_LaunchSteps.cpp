@@ -9,7 +9,7 @@
 #include <QTest>
 
 namespace {
-/// Longer than a label of the DNS may be, so that no query leaves this machine.
+/// Longer than a DNS label may be, so that no query leaves this machine.
 const QString unaskable(64, 'a');
 } // namespace
 
@@ -30,7 +30,7 @@ private slots:
         m_host.reset();
     }
 
-    /// The name and the folder of an instance may come with a pack.
+    /// A modpack may choose the name and the folder of its instance.
     void neverReadsNamesAsCommands_data()
     {
         QTest::addColumn<QStringList>("words");
@@ -100,7 +100,7 @@ private slots:
         m_host->m_command = command;
         m_host->m_environment.insert("PLACE", "/a/b");
         m_host->m_environment.insert("INST_NAME", "a $(echo b) c");
-        m_host->m_environment.insert("SHELL_COMMAND", "sh -c"); // becomes two words
+        m_host->m_environment.insert("SHELL_COMMAND", "sh -c"); // must become two words
         const auto step = makeShared<PreLaunchCommand>(m_launch.get());
         step->setWorkingDirectory("/");
         m_launch->appendStep(step);

@@ -9,7 +9,7 @@ namespace {
 
 using State = LaunchTask::State;
 
-/// Writes down what the launch does with it. Ends by itself when it has an outcome.
+/// Records the calls of the launch. Ends by itself if it has an outcome.
 class ScriptedStep : public LaunchStep
 {
 public:
@@ -199,7 +199,7 @@ private slots:
         const QPointer<LaunchStep> step = addStep("a", ScriptedStep::EndsByHand).get();
         m_launch->start();
         m_launch.reset();
-        QVERIFY(!step); // its process may end before the event loop does anything else
+        QVERIFY(!step); // else its process could end while the event loop runs
     }
 
     void beginsWrappedTaskWhenItIsShown()

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// What the parser hands out for a line.
+/// Returns the parser's output after this line.
 QStringList feed(LogParser& parser, const QString& line)
 {
     QStringList shown;

@@ -9,7 +9,7 @@ using State = LoggedProcess::State;
 
 namespace {
 
-/// Runs a shell script and keeps the lines that it logs, each with the number of its level in front.
+/// Runs a shell script and keeps the lines that it logs, each after the number of its level.
 struct Script
 {
     explicit Script(const QString& text)
@@ -98,10 +98,10 @@ private slots:
                                        State::Finished}));
     }
 
-    /// All that it has started, too.
+    /// Also ends the processes that the child has started.
     void takesItsChildAlongUnlessDetachable()
     {
-        // What the script starts goes on once its standard input is closed.
+        // The process that the script starts continues when its standard input is closed.
         QTemporaryDir folder;
         const auto start = [&](const QString& file, bool detachable, bool kill) {
             LoggedProcess process;

@@ -69,17 +69,17 @@ private slots:
         runPing(ping);
         QCOMPARE(ping.failReason(), "The server did not answer in time");
         QCOMPARE(server.connections(), 1);
-        QTRY_VERIFY(ping.findChildren<McClient*>().isEmpty()); // nor is the connection kept
+        QTRY_VERIFY(ping.findChildren<McClient*>().isEmpty()); // the connection is closed too
     }
 
     void failsWithoutAddress()
     {
-        ServerPingTask ping(QString(64, 'a'), 25565); // too long for the DNS, so nobody is asked
+        ServerPingTask ping(QString(64, 'a'), 25565); // too long for the DNS, so no query is sent
         runPing(ping);
         QCOMPARE(ping.failReason(), "A record lookup failed");
     }
 
-    /// A service record may lead elsewhere, but the server wants to hear the name that the player knows.
+    /// A service record may name another host, but the server expects the name that the player entered.
     void asksInPacketsOfTheGame()
     {
         const StatusServer server({StatusServer::withPlayers(0)});
@@ -88,7 +88,7 @@ private slots:
         QSignalSpy finished(&client, &McClient::finished);
         client.getStatusData();
         QVERIFY(finished.wait());
-        QVERIFY(!finished.wait(50)); // the server hangs up then, which is no second result
+        QVERIFY(!finished.wait(50)); // the server then hangs up, which must not emit a second result
 
         QByteArray expected = QByteArray::fromHex("9401 00 8005 8c01") + name.toUtf8();
         expected.append(char(server.port() >> 8)).append(char(server.port()));

@@ -80,7 +80,7 @@ private slots:
                 lines << header.name + ": " + header.value;
             return lines;
         };
-        QTEST(headers(), "withoutKeys"); // no application
+        QTEST(headers(), "withoutKeys"); // without an application, there are no keys
         TestServices app;
         QTEST(headers(), "withoutKeys");
         app.m_capabilities = AppServices::SupportsFlame;

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Sends what is meant for the image host to the test's own server.
+/// Redirects requests for the image host to the test's server.
 class ImageHost : public RequestRunner
 {
 public:
@@ -131,7 +131,7 @@ private slots:
         const auto result = std::make_shared<ImgurAlbumCreation::Result>();
         const QList screenshots = {makeScreenShot("1.png"), makeScreenShot("2.png")};
         const auto creation = ImgurAlbumCreation::make(result, screenshots);
-        screenshots[0]->deleteHash = "x+y"; // known when the uploads have ended
+        screenshots[0]->deleteHash = "x+y"; // set when the uploads have ended
         screenshots[1]->deleteHash = "z";
         m_host.run(*creation);
         QCOMPARE(result->id, "a");

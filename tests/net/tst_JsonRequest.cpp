@@ -106,7 +106,7 @@ private slots:
         QVERIFY(!request->wasSuccessful());
         QCOMPARE(request->answer()["error"].toString(), "no such mod");
 
-        runToEnd(*request); // nothing of the first run is left
+        runToEnd(*request); // must not keep anything of the first run
         QVERIFY(request->wasSuccessful());
         QCOMPARE(request->answer(), QJsonDocument(QJsonArray()));
     }
@@ -155,7 +155,7 @@ private slots:
         bool isOver = false;
         const auto letGo = [&] {
             request.reset();
-            runToEnd(*JsonRequest::get("next", m_server.url("/a"))); // the event loop does not come back until then
+            runToEnd(*JsonRequest::get("next", m_server.url("/a"))); // blocks the outer event loop until this ends
             isOver = true;
         };
         QTimer::singleShot(0, this, letGo);

@@ -57,7 +57,7 @@ private slots:
         QCOMPARE(resolve()->md5sum, "f97c5d29941bfb1b2fdab0874906ab82");
 
         QCOMPARE(download(resolve()), succeeded);
-        QCOMPARE(m_server.hits("/file"), before + 1); // still fresh
+        QCOMPARE(m_server.hits("/file"), before + 1); // the copy is still fresh
 
         m_cache.evictEntry(resolve());
         QCOMPARE(download(resolve()), succeeded);
@@ -69,7 +69,7 @@ private slots:
         m_cache.evictEntry(resolve());
         const auto request = Download::makeCached(m_server.url("/file"), resolve());
         m_runner.start(*request);
-        QFile::remove(path); // now "unchanged" is no valid answer
+        QFile::remove(path); // after this, "304 Not Modified" is no valid answer
         QVERIFY(m_runner.waitForEnd(*request).first().startsWith("failed: "));
 
         FS::write(path, "damaged");
@@ -104,7 +104,7 @@ private slots:
         QVERIFY2(std::abs(entry->maxAge - maxAge) < 60, qPrintable(QString::number(entry->maxAge)));
         QCOMPARE(entry->currentAge, 12);
         QCOMPARE(entry->localChangedTimestamp,
-                 QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch()); // of the new file
+                 QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch()); // that of the new file
         QVERIFY(!entry->eternal);
     }
 

@@ -15,7 +15,7 @@ using Net::Download;
 
 namespace {
 
-/// Is busy with the answer until the test ends the work.
+/// A download that keeps processing its answer until the test ends that work.
 struct SettlingDownload : Download
 {
     struct SettlingSink : Net::ByteArraySink
@@ -43,7 +43,7 @@ class tst_NetJob : public QObject
     TestServices m_app;
     std::unique_ptr<HttpServer> m_server;
 
-    /// What the player is shown, and the attempts that it names.
+    /// The window that offers a retry, and the attempts that each offer named.
     QPointer<QObject> m_window;
     QList<int> m_offers;
 
@@ -55,7 +55,7 @@ class tst_NetJob : public QObject
         return job;
     }
 
-    /// Returns the end that was announced; nothing while the job waits for the player.
+    /// Returns the signal that ended the job; empty while the job waits for the player.
     QString run(NetJob& job)
     {
         QString end;
@@ -104,7 +104,7 @@ private slots:
         QTRY_COMPARE(m_server->hits("/a"), atOnce);
         QCOMPARE(job->getStatus(), QString("Executing %1 task(s) (0 out of 8 are done)").arg(atOnce));
         QCOMPARE(progress.last(), QVariantList({0, 8}));
-        QCOMPARE(job->getTotalProgress(), 100); // only signalled, not kept
+        QCOMPARE(job->getTotalProgress(), 100); // only part of the signal, not stored
         QVERIFY(job->canAbort());
         QVERIFY(job->abort());
         QCOMPARE(m_server->hits("/a"), atOnce);
@@ -150,7 +150,7 @@ private slots:
         const auto countSettling = [&requests] {
             return std::count_if(requests.begin(), requests.end(), [](auto& request) { return request->isSettling(); });
         };
-        QTRY_COMPARE(countSettling(), 17); // each has an open file
+        QTRY_COMPARE(countSettling(), 17); // each holds an open file
         QCoreApplication::processEvents();
         QCOMPARE(m_server->hits("/a"), 17);
 
@@ -211,7 +211,7 @@ private slots:
         job->abort();
     }
 
-    /// As many as run at once are refused, and none of the others is sent meanwhile.
+    /// Only the requests already running are refused; no others are sent until the limit ends.
     void waitsOutRateLimits()
     {
         Net::NetRequest::s_retryUnit = std::chrono::milliseconds(1);
@@ -230,7 +230,7 @@ private slots:
         QCOMPARE(job->attempts(), 1);
     }
 
-    /// Each of hundreds of requests would wait for minutes, a few at a time.
+    /// Otherwise hundreds of requests would each wait for minutes, a few at a time.
     void waitsInVainOnlyOnce()
     {
         Net::NetRequest::s_retryUnit = std::chrono::milliseconds(20);
@@ -311,7 +311,7 @@ private slots:
 
     void doesNotAskWithoutNetwork()
     {
-        const auto job = makeJob({QUrl("http:///")}); // a host that is not found, without asking the real network
+        const auto job = makeJob({QUrl("http:///")}); // an invalid host, which needs no network
         QVERIFY(run(*job).startsWith("failed: "));
         QVERIFY(!job->isOnline());
         QVERIFY(m_offers.isEmpty());
@@ -370,7 +370,7 @@ private slots:
             abort();
 
         QTRY_COMPARE(aborted.size(), 1);
-        QCoreApplication::processEvents(); // nothing wakes up again
+        QCoreApplication::processEvents(); // nothing restarts after the abort
         QVERIFY(job->wasAborted());
         QCOMPARE(job->getFailedActions().size(), 8);
         for (const Net::NetRequest* request : job->getFailedActions())

@@ -18,7 +18,7 @@ namespace {
 const QStringList succeeded = {"succeeded", "finished"};
 const QStringList aborted = {"aborted", "finished"};
 
-/// Answers as it is told, and counts how often it was asked.
+/// Returns the states set by the test, and counts the calls.
 struct ScriptedSink : ByteArraySink
 {
     State init(QNetworkRequest& request) override
@@ -45,7 +45,7 @@ struct ScriptedDownload : Download
     ScriptedSink& sink() { return static_cast<ScriptedSink&>(*m_sink); }
 };
 
-/// Ends early without an error, as Qt's replies now and then do.
+/// Ends early without an error, as Qt's replies sometimes do.
 class CutOffReply : public QNetworkReply
 {
 public:
@@ -137,9 +137,9 @@ private slots:
         QCOMPARE(request.failReason(), request.errorString());
         QVERIFY(log.contains("Response from server: \"no such pack!"));
         QVERIFY(!log.contains(text));
-        QCOMPARE(*request.sink().output(), text); // callers read the server's reasons
+        QCOMPARE(*request.sink().output(), text); // callers need the server's reasons
 
-        QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of ended requests
+        QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // ended requests are kept in thousands
         QCOMPARE(request.replyStatusCode(), 404);
     }
 
@@ -171,7 +171,7 @@ private slots:
             request.sink().m_hasLocalData = hasLocalData;
             m_runner.start(request);
             if (timesOut)
-                m_runner.findChildren<QNetworkReply*>().last()->abort(); // all that the time-out does
+                m_runner.findChildren<QNetworkReply*>().last()->abort(); // the time-out does just this
             const QString end = m_runner.waitForEnd(request).first();
             QCOMPARE(end == "succeeded", hasLocalData);
             QCOMPARE(end == "failed: 127.0.0.1 did not answer in time.", timesOut && !hasLocalData);
@@ -183,7 +183,7 @@ private slots:
     {
         QTest::addColumn<QByteArray>("location");
         QTest::addColumn<int>("status");
-        QTest::addColumn<QByteArray>("end"); ///< the path that was reached; empty when refused
+        QTest::addColumn<QByteArray>("end"); ///< the path reached; empty when the redirect is refused
         QTest::newRow("absolute path") << QByteArray("/x?c=3") << 302 << QByteArray("/x?c=3");
         QTest::newRow("drops the old query") << QByteArray("/x") << 302 << QByteArray("/x");
         QTest::newRow("relative path") << QByteArray("next/x") << 307 << QByteArray("/deep/next/x");
@@ -218,7 +218,7 @@ private slots:
     void followsRedirectsOfUploads_data()
     {
         QTest::addColumn<int>("status");
-        QTest::addColumn<QByteArray>("method"); ///< at the new address; empty when it was not asked
+        QTest::addColumn<QByteArray>("method"); ///< used at the new address; empty when that got no request
         QTest::newRow("sent again") << 307 << QByteArray("POST");
         QTest::newRow("arrived, with an answer elsewhere") << 303 << QByteArray("GET");
         QTest::newRow("created something") << 201 << QByteArray();
@@ -291,7 +291,7 @@ private slots:
         QCOMPARE(server.lastRequest("/c").header("Accept"), "text/x");
         QCOMPARE(server.lastRequest("/d").header("X-Api-Key"), "");
 
-        QCOMPARE(m_runner.run(*request), succeeded); // another run begins where the first one did
+        QCOMPARE(m_runner.run(*request), succeeded); // another run starts at the first address again
         QCOMPARE(server.hits("/a"), 2);
         QCOMPARE(server.lastRequest("/a").header("Authorization"), "Bearer 1");
     }
@@ -307,7 +307,7 @@ private slots:
         };
         QTest::addColumn<QList<Answer>>("answers");
         QTest::addColumn<QList<int>>("waits");
-        QTest::addColumn<int>("refusedWait"); ///< -1 when it came through
+        QTest::addColumn<int>("refusedWait"); ///< -1 when the request succeeds
         const Answer text("text");
         QTest::newRow("as long as asked") << QList{after(" 5 "), after("60"), text} << QList{5, 60} << -1;
         QTest::newRow("no time at all") << QList{after("0"), after("soon"), after("-7"), text} << QList{0, 0, 0} << -1;
@@ -330,7 +330,7 @@ private slots:
         HttpServer server;
         server.answers("/a", answers);
         ScriptedDownload request(server.url("/a"), NetRequest::AcceptLocalFiles);
-        request.sink().m_hasLocalData = refusedWait < 0; // does not count as long as a retry is allowed
+        request.sink().m_hasLocalData = refusedWait < 0; // ignored as long as a retry is allowed
         request.enableAutoRetry(true);
         QStringList waited;
         connect(&request, &Task::status, this, [&waited](const QString& status) {
@@ -352,7 +352,7 @@ private slots:
         } else {
             QVERIFY(request.failReason().startsWith(
                 QString("Request Rate Limited for %1 second(s): Retry After ").arg(refusedWait)));
-            m_runner.run(request); // the next run has no new retries
+            m_runner.run(request); // the next run gets no new retries
             QCOMPARE(server.hits("/a"), waits.size() + 2);
         }
     }
@@ -387,7 +387,7 @@ private slots:
         moment.clear();
         server.on("/a", Answer("text"));
         QCOMPARE(m_runner.run(request), succeeded);
-        QVERIFY(request.abort()); // too late
+        QVERIFY(request.abort()); // too late to have an effect
         QVERIFY(request.wasSuccessful());
         QCOMPARE(m_runner.m_ends, succeeded);
     }
@@ -457,7 +457,7 @@ private slots:
         QPointer<QNetworkReply> reply = m_runner.findChildren<QNetworkReply*>().last();
         emit reply->downloadProgress(1, 2);
         QVERIFY(!halfway);
-        QVERIFY(reply->isFinished()); // the transfer has ended with its request
+        QVERIFY(reply->isFinished()); // the request's end also ends the transfer
         QTRY_VERIFY(!reply);
     }
 

@@ -84,7 +84,7 @@ private slots:
         QTest::addColumn<PasteUpload::PasteType>("type");
         QTest::addColumn<Answer>("answer");
         QTest::addColumn<QString>("link");  // %1 is the base address
-        QTest::addColumn<QString>("error"); // %1 is the address that was asked
+        QTest::addColumn<QString>("error"); // %1 is the address of the request
 
         const auto row = [](const char* name, PasteUpload::PasteType type, const Answer& answer, const char* link,
                             const char* error = "") { QTest::newRow(name) << type << answer << link << error; };
@@ -125,7 +125,7 @@ private slots:
 
         QUrl base = m_server.url("/base");
         const QString publicBase = base.toString();
-        base.setUserInfo("player:secret"); // a private service
+        base.setUserInfo("player:secret"); // for a private service
         PasteUpload upload("text", base.toString(), type);
         m_runner.run(upload);
         QCOMPARE(upload.link(), link.replace("%1", publicBase));

@@ -28,7 +28,7 @@ QByteArray contentOf(const QString& path)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("no file");
 }
 
-/// Refuses at one step; "" refuses nothing.
+/// Fails at one step; at none if `step` is empty.
 struct Doubter : Validator
 {
     explicit Doubter(QString step) : m_step(std::move(step)) {}
@@ -40,7 +40,7 @@ struct Doubter : Validator
     const QString m_step;
 };
 
-/// Lets the test say when the disk has the file.
+/// Lets the test decide when the file counts as written to the disk.
 struct SettlingSink : FileSink
 {
     SettlingSink(const QString& path, QFuture<void> settled) : FileSink(path), m_settled(std::move(settled)) {}
@@ -63,7 +63,7 @@ struct To : Download
 
 const auto windowThread = std::this_thread::get_id();
 std::atomic<int> syncsElsewhere;
-std::atomic<int> faultySyncs; ///< the window waits for these, or other programs would get the open file, too
+std::atomic<int> faultySyncs; ///< those that block the window, or whose file other programs would inherit
 
 } // namespace
 
@@ -126,7 +126,7 @@ private slots:
         QFETCH(QString, digest);
         HttpServer server;
         server.on("/a", answer);
-        server.on("/", Answer(302, "moved").with("Location", "/a")); // its text is no part of the file
+        server.on("/", Answer(302, "moved").with("Location", "/a")); // this text is not part of the file
         const QString path = m_folder.filePath("sub/file");
         FS::write(path, "old");
 
@@ -135,7 +135,7 @@ private slots:
         m_runner.run(*request);
         QTEST(request->wasSuccessful(), "succeeds");
         QTEST(contentOf(path), "content");
-        QCOMPARE(QDir(m_folder.filePath("sub")).entryList(QDir::Files), QStringList("file")); // nothing half done
+        QCOMPARE(QDir(m_folder.filePath("sub")).entryList(QDir::Files), QStringList("file")); // no partial file remains
     }
 
     void leavesNothingWhenItEndsBeforeTheDiskHasTheFile_data()

@@ -25,14 +25,14 @@ int countRunning(const QList<ScriptedPtr>& tasks)
     return int(std::count_if(tasks.begin(), tasks.end(), [](const ScriptedPtr& task) { return task->isRunning(); }));
 }
 
-/// Everything that is queued now, and what that queues in turn.
+/// Processes all queued events, and those that they queue in turn.
 void settle()
 {
     while (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents)) {
     }
 }
 
-/// Waits for the disk all the time.
+/// Reports that it waits for the disk as long as it runs.
 class SettlingTask : public ScriptedTask
 {
 public:
@@ -122,7 +122,7 @@ private slots:
         // "ok" succeeds, anything else fails with that reason
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QStringList>("subtasks");
-        QTest::addColumn<QStringList>("reason"); // its lines, sorted; empty for success
+        QTest::addColumn<QStringList>("reason"); // its lines, sorted; empty on success
         QTest::addColumn<int>("runs");
         QTest::newRow("nothing to do") << "concurrent" << QStringList() << QStringList() << 0;
         QTest::newRow("one fails") << "concurrent" << QStringList{"a", "ok"} << QStringList{"a"} << 2;
@@ -230,7 +230,7 @@ private slots:
         QSignalSpy aborted(composite.get(), &Task::aborted);
         QSignalSpy finished(composite.get(), &Task::finished);
 
-        QVERIFY(composite->abort()); // before the start
+        QVERIFY(composite->abort()); // before start()
         QVERIFY(!composite->isFinished());
         QCOMPARE(finished.size(), 1);
 
@@ -241,7 +241,7 @@ private slots:
         QCOMPARE(tasks.first()->m_runs, 0);
         QVERIFY(composite->wasAborted());
 
-        // between two subtasks
+        // abort between two subtasks
         tasks = addTasks(*composite, 4);
         composite->start();
         settle();
@@ -262,8 +262,8 @@ private slots:
     {
         ConcurrentTask composite("late start", 1);
         const auto task = addTasks(composite, 1).first();
-        task->setAbortable(false); // nothing to refuse: it has not begun
-        // The first step announces the subtask, whose own start is still queued then.
+        task->setAbortable(false); // has no effect before the subtask has started
+        // The first status names the subtask, whose own start is still queued at that time.
         connect(&composite, &Task::status, &composite, &Task::abort);
         composite.start();
         settle();
@@ -335,7 +335,7 @@ private slots:
     {
         ConcurrentTask composite("again", 1);
         const auto old = addTasks(composite, 1).first();
-        old->m_onAbort = [](ScriptedTask&) { return true; }; // goes on for a while
+        old->m_onAbort = [](ScriptedTask&) { return true; }; // accepts the abort, but keeps running
         composite.start();
         settle();
         QVERIFY(composite.abort());

@@ -79,7 +79,7 @@ private slots:
         QVERIFY(task.wasAborted());
     }
 
-    /// A listener may abort its task in answer to any signal, and join again.
+    /// A listener may abort its task in response to any signal, and then join again.
     void canBeLeftAtAnyMoment()
     {
         const auto first = join();
@@ -107,7 +107,7 @@ private slots:
         work().emitFailed("no luck");
         first->start();
         QVERIFY(first->wasAborted());
-        QCOMPARE(work().m_aborts, 0); // it had ended
+        QCOMPARE(work().m_aborts, 0); // the shared work had already ended
     }
 
 private:

@@ -175,7 +175,7 @@ private slots:
             [](ScriptedTask& task) { QTimer::singleShot(0, &task, [&task] { task.emitFailed("late"); }); });
         runToEnd(late);
         QCOMPARE(late.failReason(), "late");
-        runToEnd(*succeedingTask()); // ends before anybody could wait
+        runToEnd(*succeedingTask()); // ends before runToEnd() can wait
     }
 
     void mayBeReleasedInsideItsOwnSignal()
@@ -195,7 +195,7 @@ private slots:
         auto task = makeShared<ScriptedTask>();
         const auto letGo = [&task] {
             task.reset();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as a message box does
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as in a message box
         };
         connect(task.get(), &Task::failed, this, letGo);
         task->start();

@@ -43,10 +43,10 @@ private slots:
         first.abort();
         second.abort();
         QVERIFY(first.wasAborted() && second.wasAborted());
-        second.start(); // again: what the first run still brings is not for this one
+        second.start(); // this second run must not get results of its first
         gate.release(2);
         QTRY_VERIFY(second.wasSuccessful());
-        QCOMPARE(begun, 2); // the aborted one that had not begun never did
+        QCOMPARE(begun, 2); // the run that was aborted in the queue never began
         QCOMPARE(ends.count(), 1);
     }
 
@@ -95,7 +95,7 @@ private slots:
         QCOMPARE(status, QList<QVariantList>({{"Reading"}, {"Writing"}}));
         QCOMPARE(progress[1], QVariantList({0, 1000}));
         QCOMPARE(progress.last(), QVariantList({1000, 1000}));
-        QVERIFY(progress.size() < 1000); // those of one moment count as one
+        QVERIFY(progress.size() < 1000); // updates in quick succession are merged
     }
 
     void canBeLetGoOf()
@@ -117,7 +117,7 @@ private slots:
         atWork.reset();
         gate.release();
         done->start();
-        threads.waitForDone(); // the news of it is still on its way
+        threads.waitForDone(); // the signal about the end is still queued
         done.reset();
         QCoreApplication::processEvents();
         QCOMPARE(ends, 0);
