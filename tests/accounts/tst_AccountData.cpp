@@ -14,7 +14,7 @@ namespace {
 
 const QString playerId = "0123456789abcdef0123456789abcdef";
 
-/// Counts what would keep the window waiting.
+/// Counts the calls that would block the window.
 class CountingSecretStore : public MemorySecretStore
 {
 public:
@@ -49,7 +49,7 @@ QJsonObject profileObject()
                                  QJsonObject{{"id", "a"}, {"url", "u"}, {"alias", "A"}}}}};
 }
 
-/// As older versions wrote it.
+/// The account as older versions saved it, with its tokens in the clear.
 QJsonObject clearAccount()
 {
     return {{"type", "MSA"},
@@ -118,7 +118,7 @@ private slots:
 
     void dropsOnlyWhatIsSpoiled_data()
     {
-        QTest::addColumn<QString>("path"); // in the profile
+        QTest::addColumn<QString>("path"); // of the member in the profile
         QTest::addColumn<QJsonValue>("value");
         QTest::addColumn<QString>("warning");
 
@@ -167,7 +167,7 @@ private slots:
         m_store->m_unavailable = true;
         AccountData account = loaded(clearAccount());
         QCOMPARE(account.msaToken.validity, Validity::Assumed);
-        QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // nobody else has the token
+        QCOMPARE(account.saveState()["msa"].toObject()["refresh_token"], "refresh-secret"); // the only copy
 
         m_store->m_unavailable = false;
         const QJsonObject saved = account.saveState();
@@ -193,7 +193,7 @@ private slots:
 
         AccountData account = loaded(saved);
         QCOMPARE(account.saveState(), saved);
-        QCOMPARE(m_store->m_calls, 0); // a start, and a change that has nothing to do with tokens
+        QCOMPARE(m_store->m_calls, 0); // for a start, and a change that does not concern tokens
 
         QCOMPARE(account.accessToken(), "game-secret");
         m_store->m_calls = 0;
@@ -216,7 +216,7 @@ private slots:
         QCOMPARE(account.saveState(), saved);
         QCOMPARE(account.accessToken(), "game-secret");
 
-        // Tokens that have come meanwhile hold, also once they are gone.
+        // Tokens received meanwhile take precedence over stored ones, even after they are cleared.
         m_store->m_unavailable = true;
         account = loaded(saved);
         account.gameServicesToken.token = "new";
@@ -250,7 +250,7 @@ private slots:
 
         account = loaded(account.saveState());
         account.internalId = "id";
-        account.reset(); // without a look at the tokens
+        account.reset(); // without reading the tokens
         QCOMPARE(account.internalId, "id");
         account.saveState();
         QVERIFY(m_store->m_items.isEmpty());
@@ -271,7 +271,7 @@ private slots:
         m_store->m_unavailable = false;
         const QJsonObject withProfile = account.saveState();
         QCOMPARE(withProfile.keys(), QStringList({"msa", "msa-client-id", "profile", "type", "utoken", "ygg"}));
-        QCOMPARE(loaded(saved).accessToken(), "game-secret"); // in case that the file cannot be written
+        QCOMPARE(loaded(saved).accessToken(), "game-secret"); // the old secrets stay until the file has been written
         QVERIFY(AccountSecrets::remove(account.takeOldSecretsIds().value(0)));
         QCOMPARE(m_store->m_items.size(), 3);
         for (const auto& key : m_store->m_items.keys())

@@ -81,7 +81,7 @@ private slots:
         const auto steve = launcher.addOffline("Steve");
         launcher.addOffline("Alex");
         launcher.list.addAccount(signedIn("", ""));
-        launcher.list.addAccount(signedIn("", "")); // accounts without a profile are never the same
+        launcher.list.addAccount(signedIn("", "")); // accounts without a profile never count as duplicates
         launcher.list.setDefaultAccount(steve);
         const QStringList names = launcher.list.profileNames();
         QCOMPARE(names.mid(0, 2), QStringList({"Steve", "Alex"}));
@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(loaded.profileNames(), names);
         QCOMPARE(loaded.defaultAccount(), loaded.getAccountByProfileName("Steve"));
 
-        // The starts of the launcher and of a game also announce changes, but bring nothing new to write.
+        // Starts of the launcher and of games also emit changes, but must not rewrite the file.
         constexpr auto everyone = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadOther;
         const QDateTime before = QFileInfo(path).lastModified();
         QVERIFY(loaded.saveList());
@@ -128,7 +128,7 @@ private slots:
         QCOMPARE(FS::read(path), text);
         QVERIFY(launcher.list.saveList());
         QCOMPARE(savedActive(), QStringList("Alex"));
-        QCOMPARE(FS::read("accounts-old.json"), text); // with the accounts that could not be read
+        QCOMPARE(FS::read("accounts-old.json"), text); // a copy with the accounts that could not be read
     }
 
     void neverOverwritesWhatItCouldNotRead_data()
@@ -248,7 +248,7 @@ private slots:
         QCOMPARE(launcher.secrets.m_items.size(), 1);
         QVERIFY(launcher.secrets.m_items.values().first().contains("Steve-secret"));
         QCOMPARE(savedRoot().keys(), QStringList({"accounts", "formatVersion"}));
-        QVERIFY(!QFileInfo::exists("accounts-old.json")); // only for what cannot be read
+        QVERIFY(!QFileInfo::exists("accounts-old.json")); // written only if accounts could not be read
     }
 
     void keepsTheSecretsThatItsFileNames()
@@ -353,7 +353,7 @@ private slots:
         QVERIFY(!list.defaultAccount());
     }
 
-    /// Names say nothing of whether two accounts are one player.
+    /// Two accounts with the same name may belong to different players.
     void prefersTheSignedInOneOfAName()
     {
         Launcher launcher;
@@ -416,7 +416,7 @@ private slots:
         QVERIFY(next->isActive() && !fill->isActive());
         QCOMPARE(next->interval(), 20'000);
 
-        list.removeAccount(list.index(0)); // waits in the queue
+        list.removeAccount(list.index(0)); // this account is queued for renewal
         QMetaObject::invokeMethod(&list, "tryNext");
         QCOMPARE(renewed(), "CD");
         QVERIFY(!fill->isActive());
@@ -424,7 +424,7 @@ private slots:
         QVERIFY(fill->isActive());
         QCOMPARE(fill->interval(), 3'600'000);
 
-        const auto b = list.at(0); // which has nothing to renew
+        const auto b = list.at(0); // has nothing to renew
         b->incrementUses();
         list.requestRefresh(b->accountData()->internalId);
         QCOMPARE(renewed(), "CD");
@@ -459,7 +459,7 @@ private slots:
         QCOMPARE(launcher.timer("fillTimer")->interval(), 60'000);
     }
 
-    /// Whatever ends a renewal, the next one comes, and never two at a time.
+    /// However a renewal ends, the next one starts, and two never run at once.
     void goesOnWhenARenewalIsCutOff_data()
     {
         QTest::addColumn<std::function<void(AccountList&)>>("cut");
@@ -489,7 +489,7 @@ private slots:
         QVERIFY(!b->isActive() && !c->isActive());
 
         cut(list);
-        QTRY_VERIFY(c->isActive()); // without a pause, as the player waits for it
+        QTRY_VERIFY(c->isActive()); // at once, as the player waits for it
         QMetaObject::invokeMethod(&list, "tryNext");
         QVERIFY(!b->isActive());
 

@@ -32,7 +32,7 @@ public:
     bool m_reportsAbort = false;
 };
 
-/// Runs two steps that a test ends by hand.
+/// A flow of two steps that the test ends by hand.
 class ScriptedFlow : public AuthFlow
 {
 public:
@@ -167,7 +167,7 @@ private slots:
         QCOMPARE(data.accountState, state);
         QCOMPARE(data.validity, Validity::None);
         QCOMPARE(flow.m_second->m_runs, 0);
-        flow.start(); // the account may be gone
+        flow.start(); // the data of the account may be deleted
         QCOMPARE(flow.m_first->m_runs, 1);
     }
 
@@ -248,7 +248,7 @@ private slots:
         flow.abort();
         QCOMPARE(aborted.size(), 1);
 
-        data.reset(); // a write would be seen by the address sanitizer
+        data.reset(); // the address sanitizer would report a write to it
         flow.start();
         QVERIFY(flow.wasAborted());
         QCOMPARE(flow.m_first->m_runs, 0);

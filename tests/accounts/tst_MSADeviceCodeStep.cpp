@@ -128,10 +128,10 @@ private slots:
         m_server->on(tokenPath, refusal({{"error", "authorization_pending"}}));
         m_step->perform();
         QVERIFY(m_codes->wait());
-        // Another poll would be sent in time, but its answer might come too late.
+        // The next poll would be sent before the code expires, but its answer could arrive too late.
         expiryTimer()->setTimerType(Qt::PreciseTimer);
         expiryTimer()->start(5900);
-        m_server->say(codePath, code(3)); // which is shorter than the time between two polls
+        m_server->say(codePath, code(3)); // expires before the next poll
         pollNow();
         QVERIFY(m_codes->wait());
         QCOMPARE(m_server->hits(tokenPath), 1);
@@ -141,7 +141,7 @@ private slots:
         m_server->on(codePath, Answer::never());
         pollNow();
         QTRY_COMPARE(m_server->hits(codePath), 3);
-        QVERIFY(!expiryTimer()->isActive()); // the end of the old code is no longer that of the sign-in
+        QVERIFY(!expiryTimer()->isActive()); // the expiry of the old code no longer ends the sign-in
     }
 
     void reportsFailures_data()
@@ -208,7 +208,7 @@ private slots:
             QVERIFY(m_codes->wait());
         if (during == tokenPath) {
             pollNow();
-            expiryTimer()->start(5000); // after this poll, another code would be asked for
+            expiryTimer()->start(5000); // the next poll would be too late, so a new code is requested
         }
         if (during.isEmpty()) {
             expiryTimer()->start(0);

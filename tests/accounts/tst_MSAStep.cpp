@@ -62,12 +62,12 @@ private slots:
         QCOMPARE(pageItem("code_challenge_method"), "S256");
 
         const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
-        m_services->takeOAuthReply(redirect("code=1", "old")); // from a page that was left open
+        m_services->takeOAuthReply(redirect("code=1", "old")); // from a page of an earlier sign-in
         const auto answer = redirect("code=" + code.toPercentEncoding());
         QVERIFY(m_services->takeOAuthReply(answer));
         m_server->on("/other", Answer::never());
         const auto* const other = m_services->m_network.get(QNetworkRequest(m_server->url("/other")));
-        QVERIFY(m_services->takeOAuthReply(answer)); // the page was loaded again
+        QVERIFY(m_services->takeOAuthReply(answer)); // the browser has reloaded the page
         QVERIFY(m_ends->wait());
         QVERIFY(other->isRunning());
         compareEnd(AccountTaskState::Working, "Got MSA token");
@@ -90,7 +90,7 @@ private slots:
         startInBrowser(mountedProgram);
         const QUrl address(pageItem("redirect_uri"));
         QCOMPARE(address.host(), "127.0.0.1");
-        QTcpSocket stranger; // all of 127.0.0.0/8 is this machine, but another address of it
+        QTcpSocket stranger; // a connection to another address of this machine
         stranger.connectToHost("127.0.0.2", address.port());
         QVERIFY(!stranger.waitForConnected());
 
@@ -217,7 +217,7 @@ private:
     {
         m_step = std::make_unique<MSAStep>(&m_account, silent, program);
         m_ends = std::make_unique<QSignalSpy>(m_step.get(), &MSAStep::finished);
-        connect(m_step.get(), &MSAStep::finished, this, [this] { m_step.release()->deleteLater(); }); // as flows do
+        connect(m_step.get(), &MSAStep::finished, this, [this] { m_step.release()->deleteLater(); }); // like AuthFlow
         connect(m_step.get(), &MSAStep::authorizeWithBrowser, this, [this](const QUrl& url) { m_page = url; });
         m_step->perform();
     }
@@ -230,7 +230,7 @@ private:
     }
 
     QString pageItem(const QString& name) const { return QUrlQuery(m_page).queryItemValue(name, QUrl::FullyDecoded); }
-    /// Where the service sends the browser in the end.
+    /// The address to which the service finally redirects the browser.
     QUrl redirect(const QByteArray& query) const { return redirect(query, pageItem("state")); }
     QUrl redirect(const QByteArray& query, const QString& state) const
     {
@@ -246,7 +246,7 @@ private:
         return reply->readAll();
     }
 
-    /// From the form that the service got, as it reads it.
+    /// A decoded field of the form that the service received.
     QByteArray sentItem(const QByteArray& name) const
     {
         for (const auto& item : m_server->lastRequest(tokenPath).body.split('&')) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// A red face, over which half a hat is blue.
+/// A skin with a red face, half of which is covered by a blue hat.
 QByteArray pngOfSkin()
 {
     QImage skin(64, 64, QImage::Format_ARGB32);
@@ -25,7 +25,7 @@ QByteArray pngOfSkin()
     return png.data();
 }
 
-/// In an earlier run.
+/// An account that signed in during an earlier run.
 std::unique_ptr<MinecraftAccount> signedIn()
 {
     auto account = std::make_unique<MinecraftAccount>();
@@ -52,7 +52,7 @@ class tst_MinecraftAccount : public QObject
 private slots:
     void givesOfflinePlayersTheIdOfTheGame()
     {
-        // What the game says for the same names.
+        // The UUID that the game gives to this name.
         QCOMPARE(MinecraftAccount::uuidFromUsername("Notch").toString(QUuid::WithoutBraces),
                  "b50ad385-829d-3141-a216-7e7d7539ba7f");
         QVERIFY(MinecraftAccount::uuidFromUsername("notch") != MinecraftAccount::uuidFromUsername("Notch"));
@@ -130,7 +130,7 @@ private slots:
         QCOMPARE(face.size(), QSize(16, 16));
         QCOMPARE(face.pixelColor(7, 15), QColor(Qt::blue));
         QCOMPARE(face.pixelColor(8, 0), QColor(Qt::red));
-        QCOMPARE(account->getFace(8, 8).cacheKey(), account->getFace(8, 8).cacheKey()); // drawn only once
+        QCOMPARE(account->getFace(8, 8).cacheKey(), account->getFace(8, 8).cacheKey()); // cached after the first call
         account->accountData()->profile.skin.data = "no picture";
         QVERIFY(account->getFace().isNull());
     }
@@ -222,12 +222,12 @@ private slots:
             const auto flow = account->refresh();
             QSignalSpy status(flow.get(), &Task::status);
             flow->start();
-            while (status.size() <= step) // the first status is of no step
+            while (status.size() <= step) // the first status comes before any step
                 QVERIFY(status.wait());
             account.reset();
             QVERIFY(flow->wasAborted());
         }
-        // By the end of this sign-in the answers to the others have come, too. The address sanitizer would see a write.
+        // Meanwhile the answers to the aborted sign-ins arrive. The address sanitizer reports any write.
         const auto other = signedIn();
         runToEnd(*other->refresh());
         QCOMPARE(other->accountState(), AccountState::Ready);

@@ -21,7 +21,7 @@ QJsonObject xboxReply(const QJsonArray& claims)
             {"DisplayClaims", QJsonObject{{"xui", claims}}}};
 }
 
-/// As the session service packs it.
+/// A profile in the format of the session service.
 QByteArray sessionProfile(const QString& id, const QJsonObject& textures)
 {
     const auto payload = QString::fromLatin1(toText({{"textures", textures}}).toBase64());
@@ -55,7 +55,7 @@ private slots:
 
     void readsXboxTokens()
     {
-        // Claims of others may stand before those of the user.
+        // Claims of others may precede those of the user.
         const QJsonObject user{{"uhs", "hash"}, {"gtg", "Steve"}};
         Token token;
         QVERIFY(parseXTokenResponse(toText(xboxReply({1, QJsonObject{{"xid", 5}}, user})), token, "UToken"));

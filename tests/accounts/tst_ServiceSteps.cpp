@@ -22,14 +22,14 @@ QJsonObject bodyOf(const HttpRequest& request)
 
 } // namespace
 
-/// The steps that follow the sign-in at Microsoft.
+/// Tests the steps that follow the sign-in at Microsoft.
 class tst_ServiceSteps : public QObject
 {
     Q_OBJECT
 
     struct Report
     {
-        State state = State::Created; ///< when there was none
+        State state = State::Created; ///< the state if nothing was reported
         QString message;
     };
 
@@ -56,7 +56,7 @@ class tst_ServiceSteps : public QObject
 private slots:
     void initTestCase()
     {
-        // A job that asks the player whether to try again waits for an answer, which never comes here.
+        // Otherwise a job would ask the player whether to retry, and wait for ever.
         NetJob::s_openRetryWindow = [](NetJob&) { return nullptr; };
     }
 
@@ -179,7 +179,7 @@ private slots:
     {
         const Answer tooSoon = Answer(429).with("Retry-After", "0");
         const Answer welcome("{\"username\": \"u\", \"access_token\": \"new game\", \"expires_in\": 5}");
-        m_server->answers("/launcher/login", {tooSoon, tooSoon, tooSoon, welcome}); // other requests get three tries
+        m_server->answers("/launcher/login", {tooSoon, tooSoon, tooSoon, welcome}); // others get three tries
         QCOMPARE(run(m_login).state, State::Working);
         QCOMPARE(m_account.gameServicesToken.token, "new game");
     }
@@ -211,7 +211,7 @@ private slots:
         number("2148916236", "Please login to " + link("login.live.com", "/login.srf") + " to provide");
         number("2148916237", "limit for playtime");
         number("2148916238", "according to " + link("help.minecraft.net", "/hc/en-us/articles/4408968616077") + '.');
-        number("6443883529", "unrecognized error(s):\n\n6443883529"); // 2148916233 in its lower 32 bits
+        number("6443883529", "unrecognized error(s):\n\n6443883529"); // its lower 32 bits are 2148916233
         number("\"2148916233\"", "XErr element is missing from Mojang authorization error response.");
         QTest::newRow("no JSON") << QByteArray("<html>")
                                  << "Cannot parse Mojang authorization error response as JSON: illegal value";
@@ -259,7 +259,7 @@ private slots:
         }
     }
 
-    /// A player may have no profile yet, and no skin.
+    /// A player may have no profile and no skin yet.
     void optionalParts()
     {
         m_server->say("/entitlements/license", {{"items", QJsonArray()}}, 500);
@@ -270,7 +270,7 @@ private slots:
         QCOMPARE(firstTarget.size(), int(strlen("/entitlements/license?requestId=")) + 36);
         QVERIFY(m_server->requests().last().target != firstTarget);
 
-        QCOMPARE(run(m_skin).state, State::Working); // there is no address
+        QCOMPARE(run(m_skin).state, State::Working); // the profile has no address of a skin
         QCOMPARE(m_account.profile.skin.data, "old skin");
 
         m_server->on("/minecraft/profile", Answer(404));
@@ -285,7 +285,7 @@ private slots:
         const QSignalSpy reports(&m_login, &AuthStep::finished);
         m_login.perform();
         m_login.abort();
-        run(m_entitlements); // while these two run, the other answer would come
+        run(m_entitlements); // the answer to the aborted request would arrive during these two
         run(m_profile);
         QVERIFY(reports.isEmpty());
         QCOMPARE(m_account.gameServicesToken.token, "old game");

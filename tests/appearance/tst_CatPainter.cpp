@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Where the picture, a black one, was painted on a white view of 100 by 60.
+/// Paints the black picture on a white view of 100 by 60, and returns the area that became black.
 QRect paintedArea(CatPainter& cat, qreal ratio = 1)
 {
     QImage view(QSize(100, 60) * ratio, QImage::Format_RGB32);
@@ -63,7 +63,7 @@ private slots:
         QFETCH(QString, fit);
         QFETCH(QRect, area);
         CatPainter cat(save(picture));
-        QTRY_VERIFY(!paintedArea(cat).isEmpty()); // what is kept from this one must not show
+        QTRY_VERIFY(!paintedArea(cat).isEmpty()); // fills the cache, which must not show up below
         m_services->settings()->set("CatFit", fit);
         QCOMPARE(paintedArea(cat), area);
         QCOMPARE(paintedArea(cat, 2), QRect(area.topLeft() * 2, area.size() * 2));
@@ -79,7 +79,7 @@ private slots:
 
     void showsEachFrameWhileItIsPainted()
     {
-        // A black pixel, then a white one, for ever.
+        // An endless animation of a black and a white pixel.
         const QByteArray twoFrames = QByteArray::fromHex("47494638396101000100800000000000ffffff"
                                                          "21ff0b4e45545343415045322e300301000000"
                                                          "21f90400030000002c0000000001000100000202440100"
@@ -94,7 +94,7 @@ private slots:
         QVERIFY(paintedArea(cat).isEmpty());
 
         const auto* movie = cat.findChild<QMovie*>();
-        QTRY_COMPARE(movie->state(), QMovie::Paused); // as if the view were hidden
+        QTRY_COMPARE(movie->state(), QMovie::Paused); // as when the view is hidden
         paintedArea(cat);
         QCOMPARE(movie->state(), QMovie::Running);
         QVERIFY(updates.wait());
@@ -124,7 +124,7 @@ private slots:
     {
         CatPainter cat(save({20, 10}, "icns"));
         QSignalSpy updates(&cat, &CatPainter::updateFrame);
-        QVERIFY(updates.wait()); // it has been read
+        QVERIFY(updates.wait()); // the file has been read
         for (int round = 0; round < 5; ++round)
             QCoreApplication::processEvents();
         QCOMPARE(updates.size(), 1);

@@ -12,7 +12,7 @@
 
 #include <sys/stat.h>
 
-/// The data folder with "icons" in it, and the list over the icons that are built in.
+/// Uses a data folder with a subfolder "icons", and a list that also has the built-in icons.
 class tst_IconList : public QObject
 {
     Q_OBJECT
@@ -150,7 +150,7 @@ private slots:
         IconList list(m_builtIn, "icons");
         {
             const LogCapture log;
-            write(file, {}); // by a program that is still making the picture
+            write(file, {}); // as by a program that is still writing the picture
             QTRY_VERIFY(log.contains("Adding icon"));
         }
         paint(file, Qt::red);
@@ -204,7 +204,7 @@ private slots:
         QCOMPARE(FS::read("icons/old.png"), "old");
     }
 
-    /// The icons folder has red pictures, and blue ones are installed.
+    /// The icons folder contains red pictures; the installed ones are blue.
     void givesNewPicturesAKeyOfTheirOwn_data()
     {
         QTest::addColumn<QString>("there");
@@ -297,7 +297,7 @@ private slots:
         const IconList list({}, "icons");
         QCOMPARE(list.rowCount(), 2);
         QCOMPARE(list.icon("far")->name(), "linked » far");
-        // a, b/to a, and a/to b/to a is a again
+        // Found in a and in b/to a. The path a/to b/to a leads back to a, so it is skipped.
         QCOMPARE(log.texts(QtDebugMsg).filter("near.png").size(), 2);
     }
 
@@ -318,7 +318,7 @@ private slots:
         QVERIFY(list.icon("new"));
         QCOMPARE(list.getDirectory(), m_data->path("others"));
 
-        // Removed in a file manager, and filled again
+        // Deletes the folder, as in a file manager, and fills it again.
         QVERIFY(FS::deletePath("others"));
         QTRY_VERIFY(!list.icon("new"));
         paint("others/newer.png", Qt::red);
@@ -388,7 +388,7 @@ private:
         QVERIFY(picture.save(path, nullptr, 100));
     }
 
-    /// One file with a square picture of each size.
+    /// Writes one file with a square picture of each size.
     static void writeIco(const QString& path, const QList<quint8>& sizes)
     {
         QByteArray index;

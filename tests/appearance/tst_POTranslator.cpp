@@ -54,7 +54,7 @@ private slots:
         QVERIFY(translator->translate("Other", "Open").isNull());
         QVERIFY(translator->translate("Page", nullptr).isNull());
 
-        // Only the first line of a context is split.
+        // Only the first line of a context is split at "|".
         LogCapture log;
         translator->translate("Longer|name", "Last", "hint");
         QVERIFY(log.contains("\"Longer|name|Last@hint\""));

@@ -21,7 +21,7 @@ QPixmap dot(const QColor& color)
     return pixmap;
 }
 
-/// Lets a test tell the time.
+/// A cache whose clock the test controls.
 class TimedCache : public PixmapCache
 {
 public:
@@ -116,7 +116,7 @@ private slots:
         };
         QCOMPARE(misses({0ms, 100ms, 999ms, 100ms}), QList<bool>({false, false, false, true}));
         QCOMPARE(cache._cacheLimit(), 20480);
-        QCOMPARE(misses({100ms, 100ms, 1000ms, 100ms, 100ms}), QList<bool>(5, false)); // a pause begins anew
+        QCOMPARE(misses({100ms, 100ms, 1000ms, 100ms, 100ms}), QList<bool>(5, false)); // a pause restarts the count
         QCOMPARE(misses({100ms}), QList<bool>({true}));
         QCOMPARE(cache._cacheLimit(), 30720);
     }
@@ -179,7 +179,7 @@ private slots:
             worker.get();
     }
 
-    /// Has to be the last one. When it fails, the program does not end.
+    /// Must be the last test. If it fails, the program never ends.
     void letsTheApplicationEnd()
     {
         new PixmapCache(qApp);

@@ -89,7 +89,7 @@ private slots:
     {
         addIconTheme("mine", "Name=Mine, all mine\nDirectories=scalable\n[scalable]\nSize=48\nType=Scalable\n");
         FS::write("iconthemes/mine/scalable/mine.svg", "<svg xmlns='http://www.w3.org/2000/svg'/>");
-        // A list of names that leads back to its beginning.
+        // A damaged cache, in which a list of names leads back to its start.
         const auto words = [](const char* hex) { return QByteArray::fromHex(hex); };
         FS::write("iconthemes/mine/icon-theme.cache",
                   words("00010000 00000010 00000040 00000000 00000001 00000020 00000000 00000000 00000020 00000030 "

@@ -28,7 +28,7 @@ QString translated()
     return QCoreApplication::translate("Any", "a");
 }
 
-/// The launcher with its data folder, and the translation service.
+/// A launcher with its data folder, and the translation service.
 class Launcher
 {
 public:
@@ -40,7 +40,7 @@ public:
 
     ~Launcher() { QLocale::setDefault(QLocale::system()); }
 
-    /// The service translates "a" into `text`.
+    /// Makes the service offer a translation of "a" into `text`.
     void publish(const QString& key, const QString& text)
     {
         const QByteArray file = compiledFile(text);
@@ -61,7 +61,7 @@ public:
         return Json::toText({{"file_type", "BWR-TRANSLATION-INDEX"}, {"version", 2}, {"languages", m_languages}});
     }
 
-    /// As an earlier run has left it.
+    /// Writes the index, as if downloaded by an earlier run.
     void keepIndex() const { FS::write("translations/index_v2.json", index()); }
 
     std::unique_ptr<TranslationsModel> start() const
@@ -76,7 +76,7 @@ public:
     QJsonObject m_languages;
 };
 
-/// Not every file system tells of its changes.
+/// Simulates a file system that does not report changes.
 void ignoreFolder(const TranslationsModel& model)
 {
     model.findChild<QFileSystemWatcher*>()->blockSignals(true);
@@ -115,7 +115,7 @@ private slots:
         const auto model = m_launcher->start();
         QCOMPARE(keysOf(*model), QStringList("en_US"));
         QVERIFY(!model->selectedIndex().isValid());
-        model->downloadIndex(); // is on its way already
+        model->downloadIndex(); // already started by the constructor
         ignoreFolder(*model);
 
         QTRY_COMPARE(translated(), "un");
@@ -217,7 +217,7 @@ private slots:
         QTRY_COMPARE(model->rowCount(), 2);
         QCOMPARE(model->selectedLanguage(), "en_US");
 
-        // Until no language is chosen again.
+        // Without a chosen language, the downloaded index decides again.
         LogCapture log;
         QVERIFY(model->selectLanguage(""));
         QVERIFY(log.contains("Selected invalid language \"\" , defaulting to \"en_US\""));
@@ -243,7 +243,7 @@ private slots:
         m_launcher->publish("it", "uno");
         m_launcher->keepIndex();
         const auto model = m_launcher->start();
-        QVERIFY(model->selectLanguage("fr")); // has the texts of Qt
+        QVERIFY(model->selectLanguage("fr")); // loads the translations of Qt
         const QPersistentModelIndex french = model->selectedIndex();
         QSignalSpy changes(model.get(), &QAbstractItemModel::dataChanged);
 
@@ -259,7 +259,7 @@ private slots:
         QCOMPARE(changes.last()[1].toModelIndex().column(), 1);
         QCOMPARE(french.sibling(french.row(), 1).data(), "50.0%");
 
-        // Without an index nothing is known of any language: all stays, and nobody asks for a new one.
+        // Without an index, the languages stay as they are, and no new index is downloaded.
         LogCapture log;
         QVERIFY(QFile::remove("translations/index_v2.json"));
         QTRY_VERIFY(log.contains("Dir changed:"));
@@ -354,7 +354,7 @@ private slots:
         QCOMPARE(part->locale().language(), QLocale::Esperanto);
 
         LogCapture log;
-        QVERIFY(model->selectLanguage("it")); // has the texts of Qt
+        QVERIFY(model->selectLanguage("it")); // loads the translations of Qt
         QVERIFY(log.texts(QtCriticalMsg).contains("Loading Application Language File failed."));
         QVERIFY(!model->selectLanguage("tok"));
         QCOMPARE(model->selectedLanguage(), "tok");
@@ -418,7 +418,7 @@ private slots:
         LogCapture log;
         model->updateLanguage(key);
         QCOMPARE(log.texts(QtWarningMsg), QStringList(message));
-        QVERIFY(log.texts(QtDebugMsg).isEmpty()); // a download would have begun
+        QVERIFY(log.texts(QtDebugMsg).isEmpty()); // a download would log messages
     }
 };
 

@@ -92,7 +92,7 @@ private slots:
         QSignalSpy changes(instance.get(), &BaseInstance::launchTaskChanged);
         instance->setLaunchTask(LaunchTask::create(instance.get()));
         QCOMPARE(changes.size(), 1);
-        QVERIFY(first && first != instance->getLaunchTask()); // its signals may have led here
+        QVERIFY(first && first != instance->getLaunchTask()); // deleted later, as its signals may lead here
         QTRY_VERIFY(!first);
     }
 
@@ -112,7 +112,7 @@ private slots:
         launch->appendStep(makeShared<Step>(launch.get()));
         launch->start();
         instance.reset();
-        QCoreApplication::processEvents(); // the step ends
+        QCoreApplication::processEvents(); // runs the step to its end
         QVERIFY(!launch);
     }
 
@@ -132,7 +132,7 @@ private slots:
         instance->setRunning(false);
         QCOMPARE(instance->lastTimePlayed(), 125);
 
-        // A launch that ended before the game was started.
+        // The launch ended before the game started.
         instance->setMinecraftRunning(false);
         QCOMPARE(instance->totalTimePlayed(), 125);
         QCOMPARE(instance->lastTimePlayed(), 0);
@@ -155,7 +155,7 @@ private slots:
         instance->setMinecraftRunning(false);
         QCOMPARE(instance->lastLaunch(), 0);
 
-        // Switched off and on while a game runs: the next stop must not count from its start.
+        // The setting was off when the game ended, so a later stop must not count from that game's start.
         m_folders->settings()->set("RecordGameTime", true);
         instance->setMinecraftRunning(true, start);
         m_folders->settings()->set("RecordGameTime", false);
@@ -177,7 +177,7 @@ private slots:
         settings->set("OverrideCommands", false);
         QCOMPARE(instance->getPreLaunchCommand(), "global command");
 
-        // As earlier versions called them.
+        // Settings under the names that earlier versions used.
         m_folders->add("old", "OverrideLaunchCmd=true\nPreLaunchCmd=old command\n");
         QCOMPARE(m_folders->open("old")->getPreLaunchCommand(), "old command");
 
@@ -189,7 +189,7 @@ private slots:
     {
         const auto instance = m_folders->open("x");
         const auto copy = m_folders->open("copy");
-        // The settings of a game instance.
+        // These settings exist only in instances of the game.
         for (const char* id : {"AutomaticJava", "OverrideJavaLocation"}) {
             copy->settings()->registerSetting(id, false);
             copy->settings()->set(id, true);

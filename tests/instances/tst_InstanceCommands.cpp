@@ -21,7 +21,7 @@ void tst_InstanceCommands::tellsWhatAnInstanceRuns_data()
     using Kind = InstanceCommand::Kind;
     QTest::addColumn<QByteArray>("settings");
     QTest::addColumn<QList<InstanceCommand>>("commands");
-    QTest::addColumn<QByteArray>("rest"); // without the commands
+    QTest::addColumn<QByteArray>("rest"); // the settings without the commands
     const auto row = [](const char* name, const QByteArray& settings, const QList<InstanceCommand>& commands,
                         const QByteArray& rest = {}) { QTest::newRow(name) << settings << commands << rest; };
 

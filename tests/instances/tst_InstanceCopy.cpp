@@ -41,7 +41,7 @@ const Option hardLinks = &InstanceCopyPrefs::enableUseHardLinks;
 const Option recursively = &InstanceCopyPrefs::enableLinkRecursively;
 const Option savesApart = &InstanceCopyPrefs::enableDontLinkSaves;
 
-/// Its game runs in a folder below its own.
+/// An instance whose game runs in a subfolder.
 class GameInstance : public NullInstance
 {
 public:
@@ -72,7 +72,7 @@ class tst_InstanceCopy : public QObject
 
     std::unique_ptr<InstanceCopyTask> makeTask(const InstanceCopyPrefs& prefs) const
     {
-        GameInstance source(m_source); // gone before the task starts
+        GameInstance source(m_source); // deleted before the task starts
         auto task = std::make_unique<InstanceCopyTask>(&source, prefs);
         task->setModifiedName("New");
         task->setIconKey("grass");
@@ -80,7 +80,7 @@ class tst_InstanceCopy : public QObject
         return task;
     }
 
-    /// What the task failed with.
+    /// Runs a copy task. Returns the reason of its failure, or an empty text.
     QString copy(const InstanceCopyPrefs& prefs) const
     {
         const auto task = makeTask(prefs);
@@ -89,7 +89,7 @@ class tst_InstanceCopy : public QObject
         return finished.wait(60'000) ? task->failReason() : "It never ended";
     }
 
-    /// Without what the task writes. The links show "source" in place of its path.
+    /// The staged files, without those that the task writes itself. Links show "source" in place of its path.
     QStringList copiedFiles() const
     {
         QStringList listing = listingOf(m_staging).replaceInStrings(m_source, "source");
@@ -160,7 +160,7 @@ private slots:
     void sharesFilesOnlyWhenAskedTo()
     {
         const QString mod = m_staging + "/.minecraft/mods/a.jar";
-        QCOMPARE(copy(with({hardLinks})), ""); // without recursion there are none
+        QCOMPARE(copy(with({hardLinks})), ""); // hard links need recursion
         QCOMPARE(FS::hardLinkCount(mod), 1);
 
         FS::deleteContents(m_staging);
@@ -176,13 +176,13 @@ private slots:
         QCOMPARE(copy(with({symLinks, recursively, savesApart})), "");
 
         FS::deleteContents(m_staging);
-        QVERIFY(QFile::link(QString(300, 'x'), saves)); // a place that the system refuses to look at
+        QVERIFY(QFile::link(QString(300, 'x'), saves)); // a link that the system cannot follow
         QCOMPARE(copy(with({symLinks, recursively, savesApart})), "Instance folder copy failed.\nFile name too long");
     }
 
     void copiesWhatTheSourceLinks()
     {
-        // The source is a linked copy itself.
+        // The source itself was copied with links.
         QVERIFY(QFile::rename(m_source + "/.minecraft", m_folder->filePath("original")));
         QVERIFY(QFile::link(m_folder->filePath("original"), m_source + "/.minecraft"));
         GameInstance(m_source).addLinkedInstanceId("original");
@@ -250,10 +250,10 @@ private slots:
         task->start();
         QCOMPARE(task->getStatus(), "Copying instance Unnamed Instance");
         QVERIFY(succeeded.wait(60'000));
-        QCOMPARE(progress.first(), QVariantList({0, 0})); // it counts the files
+        QCOMPARE(progress.first(), QVariantList({0, 0})); // while the task counts the files
         QVERIFY(progress.contains(QVariantList({0, 1005})));
         QCOMPARE(progress.last(), QVariantList({1005, 1005}));
-        QVERIFY(progress.size() < 500); // not for each file
+        QVERIFY(progress.size() < 500); // not emitted for each file
     }
 
     void failsWhenAFileDoes()
@@ -266,7 +266,7 @@ private slots:
 
         FS::deleteContents(m_staging);
         {
-            const FullDisk full; // there is room for links, but not for settings
+            const FullDisk full; // room for links, but not for the settings
             QCOMPARE(copy(with({symLinks})), "Instance folder copy failed.\nFile too large");
             FS::deleteContents(m_staging);
             QCOMPARE(copy({}), "Instance folder copy failed.\nFile too large");
@@ -319,7 +319,7 @@ private slots:
         QCOMPARE(task->failReason(), "Instance folder copy has been aborted.");
         QVERIFY(!QFileInfo::exists(m_staging));
 
-        // The folder is deleted right after the task, which waits for nothing.
+        // The folder may be deleted right after the task, as the task's destructor waits for nothing.
         QVERIFY(QDir().mkdir(m_staging));
         task = makeTask({});
         QThreadPool* const threads = QThreadPool::globalInstance();

@@ -11,7 +11,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-/// The instances "a", "b" and "c", and their groups in the list and on the disk.
+/// Uses the instances "a", "b" and "c", and checks their groups in the list and on the disk.
 class tst_InstanceGroups : public QObject
 {
     Q_OBJECT
@@ -66,7 +66,7 @@ private slots:
         QCOMPARE(m_list->getGroups(), QStringList("Two"));
         QVERIFY(m_list->isGroupCollapsed("Two") && !m_list->isGroupCollapsed("One"));
         m_list->setInstanceGroup("a", "");
-        QCOMPARE(m_list->getGroups(), QStringList("Two")); // "b" was counted as well
+        QCOMPARE(m_list->getGroups(), QStringList("Two")); // "b" is still in it
 
         m_list->deleteGroup("Two");
         QVERIFY(m_list->getGroups().isEmpty() && !m_list->isGroupCollapsed("Two"));
@@ -119,7 +119,7 @@ private slots:
     {
         m_list->loadList();
         QSignalSpy reports(m_list.get(), &InstanceList::instancesChanged);
-        FolderWatch other; // hears of each write when the list would, too
+        FolderWatch other; // reports each write at the same time as the list's own watch
         other.start({m_folders->path()});
         QSignalSpy writes(&other, &FolderWatch::changed);
         m_list->setInstanceGroup("a", "One");
@@ -135,7 +135,7 @@ private slots:
     {
         m_list->loadList();
         m_folders->add("d");
-        m_list->setInstanceGroup("a", "One"); // before the new folder was reported
+        m_list->setInstanceGroup("a", "One"); // before the list finds the new folder
         QTRY_COMPARE(m_list->count(), 4);
     }
 
@@ -179,7 +179,7 @@ private slots:
             QVERIFY(log.contains(message));
     }
 
-    /// Older versions made them when a blank was typed.
+    /// Older versions created such groups when players typed a space.
     void joinsGroupsThatDifferOnlyInBlanks_data()
     {
         QTest::addColumn<QString>("content");
@@ -198,7 +198,7 @@ private slots:
         QCOMPARE(m_list->getGroups(), QStringList("A"));
         for (const auto& [id, group] : {std::pair("a", "A"), {"b", "A"}, {"c", ""}})
             QCOMPARE(m_list->getInstanceGroup(id), group);
-        QTEST(m_list->isGroupCollapsed("A"), "isCollapsed"); // what was shown stays so
+        QTEST(m_list->isGroupCollapsed("A"), "isCollapsed"); // the group that was visible keeps its state
     }
 
     void keepsAFileThatItCouldNotRead()
@@ -218,7 +218,7 @@ private slots:
         writeFile(
             R"({"formatVersion": "1", "groups": {"A": {"instances": ["a", "gone"]}, "G": {"instances": ["gone"]}}})");
         m_list->saveGroupList();
-        QVERIFY(fileContent().contains("gone")); // nothing is known of the folder yet
+        QVERIFY(fileContent().contains("gone")); // the list has not read the folder yet
         m_list->loadList();
         QCOMPARE(m_list->getGroups(), QStringList({"A", "G"}));
         m_list->saveGroupList();
@@ -227,7 +227,7 @@ private slots:
 
 private:
     QString filePath() const { return m_folders->path("instgroups.json"); }
-    /// Without the line breaks and blanks between its parts.
+    /// The file as compact JSON.
     QString fileContent() const
     {
         return QString::fromUtf8(

@@ -34,7 +34,7 @@ QByteArray picture(Qt::GlobalColor color)
 
 } // namespace
 
-/// The player in front of the commands that came with an instance.
+/// Answers the question about the commands that came with an instance.
 class CommandsQuestion : public InstanceQuestions
 {
 public:
@@ -152,7 +152,7 @@ private slots:
                                         {folder + "mods", {}, "patches"}};
         if (!QDir::cleanPath(folder).isEmpty() && folder != "./")
             entries += {folder.chopped(1) + "2/file"};
-        entries.prepend({folder + "minecraft/old/instance.cfg"}); // which the player has kept inside
+        entries.prepend({folder + "minecraft/old/instance.cfg"}); // an old instance that the player keeps inside
         writeArchive("pack.tar.gz", entries);
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
         QCOMPARE(listingOf(staging()),
@@ -248,7 +248,7 @@ private slots:
     void failsWhenItCannotSaveTheSettings()
     {
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nshortcuts=x\n"}});
-        const FullDisk disk(60); // enough for the file from the archive, not for the new one
+        const FullDisk disk(60); // enough for the extracted file, but not for the new one
         QCOMPARE(import("pack.zip")->failReason(), "The settings of the instance could not be saved.\nFile too large");
     }
 
@@ -265,7 +265,7 @@ private slots:
         QCOMPARE(task->warnings().join('\n'),
                  "No internet\n\nThe instance has been imported, but its first launch needs the internet.");
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\nInstanceType=Unknown\n"}});
-        QVERIFY(import("pack.zip")->warnings().isEmpty()); // only its own launcher knows what it needs
+        QVERIFY(import("pack.zip")->warnings().isEmpty()); // only the launcher of that type knows what is missing
     }
 
     void letsThePlayerSkipTheGame()
@@ -318,7 +318,7 @@ private slots:
         QTest::addColumn<QByteArray>("file");
         QTest::addColumn<QString>("chosen");
         QTest::addColumn<QString>("iconKey");
-        QTest::addColumn<QColor>("shown"); ///< red is the player's own "my", green what came with the instance
+        QTest::addColumn<QColor>("shown"); ///< red: the player's own "my"; green: the icon that came with the instance
         const auto row = [](const char* title, const QString& key, const QByteArray& file, const QString& iconKey,
                             const QColor& shown, const QString& chosen = "default") {
             QTest::newRow(title) << key << file << chosen << iconKey << shown;
@@ -360,7 +360,7 @@ private slots:
                                   {.name = "a/locked/", .mode = AE_IFDIR | 0050},
                                   {.name = "a/locked/file", .mode = AE_IFREG | 0400}});
         QVERIFY(import("pack.tar")->wasSuccessful());
-        QVERIFY(QFileInfo(staging()).permission(QFile::WriteOwner)); // else it cannot be moved
+        QVERIFY(QFileInfo(staging()).permission(QFile::WriteOwner)); // without this, the folder cannot be moved
         QVERIFY(QFileInfo(staging() + "/instance.cfg").permission(QFile::ReadOwner | QFile::WriteOwner));
         QVERIFY(QFileInfo(staging() + "/locked").permission(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
         QVERIFY(QFileInfo(staging() + "/locked/file").permission(QFile::ReadOwner | QFile::WriteOwner));
@@ -450,9 +450,9 @@ private slots:
         server.on("/pack.zip", Answer(archiveOf({{"instance.cfg", "[General]\n"}})));
         const MetaEntryPtr entry = m_cache->entryOfLink("general", server.url("/pack.zip"));
         QVERIFY(import(server.url("/pack.zip"))->wasSuccessful());
-        QVERIFY(QFileInfo::exists(entry->getFullPath())); // for another try, should the rest have failed
+        QVERIFY(QFileInfo::exists(entry->getFullPath())); // kept for another try, in case a later step fails
 
-        // The second was downloaded by who looked what it is.
+        // The second archive was downloaded earlier, to find out what it contains.
         for (const QUrl& url : {server.url("/pack.zip"), QUrl::fromLocalFile(entry->getFullPath())}) {
             FS::deletePath(staging());
             FS::write(entry->getFullPath(), archiveOf({{"instance.cfg", "[General]\n"}}));
@@ -490,7 +490,7 @@ private slots:
         };
         HttpServer server;
         server.on("/pack.zip", Answer(archiveOf({{"manifest.json"}})).with("ETag", "1"));
-        QVERIFY(import(server.url("/pack.zip"))->wasSuccessful()); // leaves a copy that nobody has checked
+        QVERIFY(import(server.url("/pack.zip"))->wasSuccessful()); // leaves an unverified copy in the cache
 
         ModPlatform::IndexedVersion record;
         record.projectId = 1;

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Only this process sees them.
+/// The mounts are visible to this process only.
 bool canMountDisks()
 {
     return ::unshare(CLONE_NEWNS) == 0 && ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
@@ -97,7 +97,7 @@ private slots:
         QCOMPARE(games.keys(), QStringList({"game", "old"}));
         QCOMPARE(list.count(), 3);
 
-        // The settings that a list of thousands does without come when somebody asks for them.
+        // Most settings are registered only when an instance is requested, as long lists do without them.
         QVERIFY(!games["game"]->contains("OverrideConsole"));
         QVERIFY(list.getInstanceById("game")->settings()->contains("OverrideConsole"));
     }
@@ -111,7 +111,7 @@ private slots:
         list.loadList();
         const BaseInstance* const kept = list.at(9);
 
-        // Views let go of an instance when its row leaves, so it must live until then.
+        // Views release an instance when its row is removed, so the instance must live until then.
         QStringList events;
         for (const int row : {2, 3, 7}) {
             const BaseInstance* const instance = list.at(row);
@@ -163,7 +163,7 @@ private slots:
         QTRY_COMPARE(list.count(), 2);
     }
 
-    /// As a network disk whose server does not answer for a while.
+    /// Simulates a network disk whose server does not answer for a while.
     void keepsItsInstancesWhileTheFolderCannotBeReached()
     {
         const int server = ::open("/dev/fuse", O_RDWR | O_CLOEXEC);
@@ -189,7 +189,7 @@ private slots:
         QCOMPARE(list.getInstanceGroup("a"), "Group");
     }
 
-    /// Where it has another number, as network disks get one each time.
+    /// Network disks get a new device number each time.
     void keepsTheGroupsWhenTheDiskIsMountedAgain()
     {
         if (!canMountDisks())
@@ -232,7 +232,7 @@ private slots:
         const QPointer old = list.getInstanceById("a");
 
         replace();
-        QDir().mkdir("first"); // before the list can see that it was away
+        QDir().mkdir("first"); // before the list notices that the folder was missing
         m_folders->add("a");
         list.setInstanceGroup("a", "Lost");
         QTRY_VERIFY(!old);
@@ -257,7 +257,7 @@ private slots:
         QCOMPARE(list.at(0)->name(), "From elsewhere");
     }
 
-    /// As with a large instance that is being copied.
+    /// Such as a large instance that is still being copied.
     void findsAnInstanceWhoseSettingsComeLast()
     {
         QDir().mkdir(m_folders->path("large"));
@@ -287,13 +287,13 @@ private slots:
         QCOMPARE(m_folders->open("a")->notes(), "of b");
     }
 
-    /// The uuid is what shortcuts start, and they are deleted with their instance.
+    /// Shortcuts refer to the uuid, and are deleted with their instance.
     void givesACopyMadeByHandItsOwnUuid()
     {
         addTwin("original");
         if (!birthOf("original").isValid())
             QSKIP("This file system does not know when a folder was made");
-        while (QDateTime::currentDateTime() < birthOf("original").addMSecs(20)) // its clock is coarse
+        while (QDateTime::currentDateTime() < birthOf("original").addMSecs(20)) // the file system's clock is coarse
             QTest::qWait(5);
         for (const char* copy : {"a", "a longer name"})
             addTwin(copy);
@@ -302,7 +302,7 @@ private slots:
         QCOMPARE(list.getInstanceById("0123")->id(), "original");
         QCOMPARE(originals(), QStringList("original"));
 
-        // One that arrives while the original is away passes for it until that is back.
+        // A copy that appears while the original is missing keeps the uuid until the original is back.
         QVERIFY(QDir().rename(m_folders->path("original"), "away"));
         addTwin("b");
         list.loadList();
@@ -313,7 +313,7 @@ private slots:
         QCOMPARE(originals(), QStringList("renamed"));
     }
 
-    /// Some file systems don't know when a folder was made, and some programs keep the time in a copy.
+    /// Some file systems don't store when a folder was created, and some programs copy that time.
     void knowsACopyByItsNameWhereTimesDontTell()
     {
         do {
@@ -327,12 +327,12 @@ private slots:
         QCOMPARE(originals(), QStringList("Pack"));
     }
 
-    /// The player restored it from a backup, which is older.
+    /// The official pack was restored from a backup, so its folder is the newer one.
     void leavesTheOfficialPackItsUuid()
     {
         m_folders->settings()->registerSetting("TarnwickInstanceId", "Official");
         addTwin("Backup");
-        QTest::qWait(20); // the clock of the disk is coarse
+        QTest::qWait(20); // the file system's clock is coarse
         addTwin("Official");
         InstanceList(m_folders->settings(), "instances").loadList();
         QCOMPARE(originals(), QStringList("Official"));
@@ -350,7 +350,7 @@ private slots:
         QCOMPARE(m_folders->open("a")->uuid(), "0123");
     }
 
-    /// A window that closes with its instance may ask something first, and the folder is watched meanwhile.
+    /// A window that closes with its instance may first show a question, and meanwhile the watched folder may change.
     void reloadsOneAfterTheOther()
     {
         for (const char* id : {"a", "b", "c"})
@@ -402,7 +402,7 @@ private slots:
 
         old->setRunning(true);
         old->setMinecraftRunning(true, QDateTime::currentDateTime().addSecs(-100));
-        const QSignalSpy farewells(old, &BaseInstance::statusChanged); // closes the windows of the instance
+        const QSignalSpy farewells(old, &BaseInstance::statusChanged); // emitted to close the windows of the instance
         list.on_InstFolderChanged(setting, "new/folder");
         QCOMPARE(farewells.size(), 1);
         QVERIFY(m_folders->open("a")->totalTimePlayed() >= 100);
@@ -419,7 +419,7 @@ private slots:
 
     void waitsForTheDiskOfItsFolder()
     {
-        QVERIFY(QFile("disk").open(QIODevice::WriteOnly)); // so that nothing can be made below it
+        QVERIFY(QFile("disk").open(QIODevice::WriteOnly)); // a file, so that no folder can be created below it
         InstanceList list(m_folders->settings(), "disk/instances");
         list.loadList();
         m_folders->add("a");
@@ -492,14 +492,14 @@ private:
 
     QDateTime birthOf(const QString& id) const { return QFileInfo(m_folders->path(id)).birthTime(); }
 
-    /// Makes one of several folders with the same settings.
+    /// Creates one of several folders with the same settings.
     void addTwin(const QString& id)
     {
         m_folders->add(id, "uuid=0123\n");
         m_folders->open(id)->setShortcuts({{"Play", "instances", ShortcutTarget::Desktop}});
     }
 
-    /// The folders that have kept those settings.
+    /// The folders that still have those settings.
     QStringList originals()
     {
         QStringList ids = QDir(m_folders->path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot);

@@ -13,7 +13,7 @@ private slots:
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("version");
         QTest::addColumn<QString>("next");
-        QTest::addColumn<QString>("updated"); ///< empty for a name that does not hold the version
+        QTest::addColumn<QString>("updated"); ///< empty if the name does not contain the version
         const auto row = [](const QString& name, const QString& version, const QString& next, const QString& updated) {
             QTest::newRow(qPrintable(version + " in " + name)) << name << version << next << updated;
         };

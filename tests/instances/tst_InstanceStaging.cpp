@@ -13,7 +13,7 @@
 #include <QTest>
 #include <QThreadPool>
 
-/// Writes an instance, and ends when the test says so.
+/// Writes an instance, and runs until the test ends the task.
 class WritingTask : public InstanceTask
 {
 public:
@@ -126,7 +126,7 @@ private slots:
         staging->start();
         std::filesystem::create_hard_link((task->stagingFolder() + "/minecraft/mods/new").toStdString(), "same file");
         task->setOverridesExisting(true, "old");
-        // One file by two names, and a folder that has taken the place of a file.
+        // A link gives one file two names, and a folder has replaced a file.
         QVERIFY(QFile::link(".", m_folders->path("old/minecraft/same")));
         task->addObsoleteFiles({m_folders->path("old/minecraft/gone"), m_folders->path("old/minecraft/same/gone"),
                                 m_folders->path("old/minecraft/mods")});
@@ -144,14 +144,14 @@ private slots:
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "minecraft/mods/new");
         QCOMPARE(m_folders->open("old")->uuid(), "0123");
         QVERIFY(QThreadPool::globalInstance()->waitForDone());
-        QCOMPARE(FS::hardLinkCount("same file"), 2); // it was not copied, and the staging folder is gone
+        QCOMPARE(FS::hardLinkCount("same file"), 2); // not copied, and the staging folder is deleted
         QCOMPARE(m_list->count(), 1);
         QCOMPARE(m_list->at(0), instance);
         QCOMPARE(m_list->getInstanceGroup("old"), "A");
     }
 
-    /// The player's settings stay, also those that change while the files are put in place. The names of the pack
-    /// change together with its files, not before.
+    /// The player's settings stay, even if they change during the update. Names from the pack change together with its
+    /// files, not earlier.
     void tellsOfAnUpdateOnceItIsInPlace()
     {
         m_folders->add("old", "uuid=0123\nname=Mine 1.0\nnotes=mine\nManagedPack=true\nManagedPackVersionName=1.0\n");
@@ -206,7 +206,7 @@ private slots:
         QCOMPARE(listingOf(m_folders->path("old")), before);
         QCOMPARE(contentOf(m_folders->path("old/minecraft/mods/new")), "");
 
-        // A file that could not be put back is put back at the next attempt.
+        // A file that could not be restored is restored by the next attempt.
         QVERIFY(
             QFile::rename(m_folders->path("old/minecraft/kept"), m_folders->path("old/minecraft/kept.before-" + name)));
         QVERIFY(record(name + ".update", R"({"instance": "old", "old": ["minecraft/kept"]})"));
@@ -230,10 +230,10 @@ private slots:
         QVERIFY2(staging->failReason().contains('\n' + m_folders->path("old/minecraft/mods/new") + '\n'),
                  qUtf8Printable(staging->failReason()));
         QVERIFY(committed.isEmpty());
-        QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList()); // the next try makes it anew
+        QTRY_COMPARE(listingOf(m_folders->path(".tmp")), QStringList()); // the next attempt creates the folder again
     }
 
-    /// The launcher ends, or the instance has vanished with its window.
+    /// The task is destroyed when the launcher ends, or when the instance disappears.
     void bringsTheOldVersionBackWhenItGoes()
     {
         m_folders->add("old");
@@ -270,7 +270,7 @@ private slots:
         QCOMPARE(listingOf("others/.tmp"), QStringList());
     }
 
-    /// Another copy of the launcher may have the same instances.
+    /// Another running copy of the launcher may use the same instances.
     void tidiesAwayWhatNobodyUses()
     {
         auto* task = new WritingTask;
@@ -292,7 +292,7 @@ private slots:
         QCOMPARE(contentOf("home/photos/me.png"), "photos/me.png");
     }
 
-    /// The launcher was killed during an update: first before the next version was in place, then after that.
+    /// The launcher was killed during an update: first before the new version was in place, then afterwards.
     void endsUpdatesThatWereBrokenOff()
     {
         const auto start = [this] {
@@ -302,14 +302,14 @@ private slots:
         m_folders->add("old");
         makeFiles(m_folders->path("old"), {"added", "mod.before-left", "mod/in the way"});
         makeFiles("home", {"letter", "letter.before-left", "photo"});
-        const QStringList home = listingOf("home"); // which no update has brought
+        const QStringList home = listingOf("home"); // must stay unchanged, as no update wrote these files
         QVERIFY(QFile::link(QFileInfo("home").absoluteFilePath(), m_folders->path("old/link")));
         makeFiles(m_folders->path(".tmp/left"), {"added", "link/letter"});
         QVERIFY(QFile::link(QFileInfo("home/photo").absoluteFilePath(), m_folders->path(".tmp/left/link/photo")));
         QVERIFY(record("left.update", R"({"instance": "old", "old": ["mod", "../../home/letter"],
                                           "new": ["added", "link/letter", "link/photo"]})"));
 
-        QVERIFY(QDir().rename(m_folders->path("old"), "away")); // with its disk
+        QVERIFY(QDir().rename(m_folders->path("old"), "away")); // as when its disk is missing
         start();
         QVERIFY(QDir().rename("away", m_folders->path("old")));
         start();
@@ -347,13 +347,13 @@ private slots:
         auto* task = new WritingTask;
         const std::unique_ptr<Task> staging = wrap(task);
         staging->start();
-        task->setOverridesExisting(true, ""); // would be the folder of all instances
+        task->setOverridesExisting(true, ""); // an empty id would mean the folder of all instances
         task->emitSucceeded();
         task->setOverridesExisting(true, "moved away");
         for (int attempt = 2; attempt <= 5; ++attempt) {
             QVERIFY(staging->isRunning());
             const FullDisk full;
-            QMetaObject::invokeMethod(staging.get(), "childSucceeded"); // what the timer does after some seconds
+            QMetaObject::invokeMethod(staging.get(), "childSucceeded"); // the timer calls this after some seconds
         }
         QCOMPARE(staging->failReason(), "Failed to commit instance, even after multiple retries. It is being blocked "
                                         "by something.\nFile too large");
@@ -396,7 +396,7 @@ private:
         return m_list->wrapInstanceTask(std::unique_ptr<InstanceTask>(task));
     }
 
-    /// Which files an update has changed.
+    /// Writes the record of the files that an update has changed.
     bool record(const QString& name, const char* text) const
     {
         QFile file(m_folders->path(".tmp/" + name));

@@ -9,7 +9,7 @@
 #include <QTest>
 #include <QThreadPool>
 
-/// The instance "a" in the group "Group", with a shortcut.
+/// Uses the instance "a" in the group "Group", with a shortcut.
 class tst_InstanceTrash : public QObject
 {
     Q_OBJECT
@@ -18,7 +18,7 @@ private slots:
     void init()
     {
         m_folders = std::make_unique<InstanceFolders>();
-        // On the same disk, and empty each time.
+        // A trash on the same disk, which is empty for each test.
         qputenv("XDG_DATA_HOME", QFileInfo("home").absoluteFilePath().toUtf8());
         qputenv("HOME", QFileInfo("home").absoluteFilePath().toUtf8());
         m_folders->add("a");
@@ -62,7 +62,7 @@ private slots:
         m_folders->add("a");
         m_folders->add("a1");
         makeFiles("desk", {"a.desktop"});
-        QVERIFY(!m_list->undoTrashInstance()); // the shortcut stays in the trash
+        QVERIFY(!m_list->undoTrashInstance()); // its place is taken, so the shortcut stays in the trash
         QVERIFY(m_list->getInstanceById("a11"));
         QCOMPARE(m_list->getInstanceGroup("a11"), "Group");
         QCOMPARE(contentOf(shortcutPath()), "a.desktop");
@@ -102,7 +102,7 @@ private slots:
 
         m_folders->add("c");
         m_list->loadList();
-        makeFiles(".", {"home"}); // no trash can be made here
+        makeFiles(".", {"home"}); // a file, so that no trash can be created
         QVERIFY(!m_list->trashInstance("c"));
         QVERIFY(QFile::exists(m_folders->path("c/instance.cfg")));
     }
@@ -130,7 +130,7 @@ private slots:
             QVERIFY(QFile::setPermissions(m_folders->path(folder), locked));
         m_list->loadList();
 
-        makeFiles(m_folders->path(), {".tmp"}); // in the way
+        makeFiles(m_folders->path(), {".tmp"}); // blocks the folder for deleted files
         QVERIFY(!m_list->deleteInstance("b"));
         QCOMPARE(listingOf(m_folders->path("b")), whole);
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// What a killed launcher leaves is as if a step had never returned.
+/// Thrown in a step, to leave the files as a killed launcher would.
 struct Killed
 {
 };
@@ -39,7 +39,7 @@ private slots:
 
     void replacesAllOrNothing_data()
     {
-        QTest::addColumn<QStringList>("old"); // "link" leads to a folder elsewhere
+        QTest::addColumn<QStringList>("old"); // "link" leads to another folder
         QTest::addColumn<QStringList>("next");
         QTest::addColumn<QStringList>("obsolete");
         QTest::addColumn<QStringList>("updated");
@@ -73,14 +73,14 @@ private slots:
             QVERIFY(listingOf(m_root) != before);
             QVERIFY(InstanceUpdate::settle(m_staging));
             QStringList restored = listingOf(m_root);
-            restored.removeAll("added/"); // an empty folder does no harm
+            restored.removeAll("added/"); // empty folders may remain
             QCOMPARE(restored, before);
             FS::deletePath(m_root + "/added");
         }
 
         makeFiles(m_staging, next);
         QVERIFY(place(obsolete).isDone);
-        QVERIFY(!InstanceUpdate::finish(m_staging, m_root)); // there are no settings
+        QVERIFY(!InstanceUpdate::finish(m_staging, m_root)); // the new settings are missing
         QCOMPARE(contentOf(m_root + "/instance.cfg"), "old");
         QVERIFY(InstanceUpdate::settle(m_staging));
         makeFiles(m_staging, {"instance.cfg"});
@@ -90,7 +90,7 @@ private slots:
         QCOMPARE(listingOf(m_root), before);
 
         QVERIFY(place(obsolete).isDone);
-        QCOMPARE(contentOf(m_root + "/instance.cfg"), "old"); // the launcher may go on to save settings there
+        QCOMPARE(contentOf(m_root + "/instance.cfg"), "old"); // the launcher may still save settings there
         QVERIFY(InstanceUpdate::finish(m_staging, m_root));
         QVERIFY(InstanceUpdate::settle(m_staging));
         updated += "instance.cfg";

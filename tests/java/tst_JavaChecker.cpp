@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Empty unless the result comes before the task's end.
+/// Returns the result of the check; empty unless it is emitted before the task's end.
 Result resultOf(JavaChecker& checker)
 {
     QList<Result> results;
@@ -139,7 +139,7 @@ private slots:
 
     void needsItsProgram()
     {
-        const Result result = probe("java"); // without an application there are no jars
+        const Result result = probe("java"); // without an application, the jar cannot be found
         QCOMPARE(result.outcome, Result::Errored);
         QCOMPARE(result.errorText, "Java checker library could not be found. Please check your installation.");
     }
@@ -166,7 +166,7 @@ private slots:
         QTimer::singleShot(0, &QCoreApplication::quit);
         QCoreApplication::exec();
         QSignalSpy finished(&checker, &Task::finished);
-        QVERIFY(finished.wait(10'000)); // its own limit is longer
+        QVERIFY(finished.wait(10'000)); // the checker's own time limit is longer
     }
 
     void mayBeLetGoByWhoHearsTheResult()
@@ -176,7 +176,7 @@ private slots:
         const QPointer<JavaChecker> alive = checker.get();
         connect(checker.get(), &JavaChecker::checkFinished, this, [&checker] {
             checker.reset();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as a message box does
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as in a message box
         });
         checker->start();
         QTRY_VERIFY(!alive);

@@ -21,12 +21,12 @@ void tst_JavaInstall::order()
     const JavaInstall intel{QString("8"), "x86_64", "/a/java"};
 
     QVERIFY(arm < newer && newer > arm);
-    QVERIFY(newer < intel); // the processor decides first
+    QVERIFY(newer < intel); // the architecture is compared first
     QVERIFY(!(arm < upper) && !(upper < arm) && !(arm == upper));
     QVERIFY((arm < JavaInstall{QString("17.0.2"), "arm64", "/b/java"}));
 
     const auto otherKind = Java::parseJavaMeta({{"name", "9"}});
-    QVERIFY(newer < *otherKind); // as texts
+    QVERIFY(newer < *otherKind); // compared as texts
 }
 
 QTEST_GUILESS_MAIN(tst_JavaInstall)

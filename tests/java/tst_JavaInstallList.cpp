@@ -36,7 +36,7 @@ private slots:
     {
         const TemporaryData data;
         TestServices services;
-        services.settings()->set("NumberOfConcurrentTasks", 0); // a settings file may hold this
+        services.settings()->set("NumberOfConcurrentTasks", 0); // a settings file may contain this value
         const FakeJava newer("java/a/bin/java", properties("17.0.2", "x86_64"));
         const FakeJava older("java/b/jre/bin/java", properties("1.8.0_292", "x86_64"));
         const FakeJava other("java/c/java", properties("21", "aarch64"));
@@ -64,7 +64,7 @@ private slots:
         QVERIFY(std::static_pointer_cast<JavaInstall>(list.findVersion("17.0.2"))->is64Bit);
 
         QVERIFY(QDir("java").removeRecursively());
-        QVERIFY(list.getLoadTask() != task); // asked again, it looks anew
+        QVERIFY(list.getLoadTask() != task); // a new request starts a new detection
         QCOMPARE(list.count(), 3);
         QTRY_VERIFY(list.isLoaded());
         QCOMPARE(list.count(), 0);

@@ -56,7 +56,7 @@ private slots:
 
 private:
     QByteArray archiveOf(const QList<ArchivedEntry>& entries);
-    /// The failure, or empty after a success.
+    /// Runs the task. Returns the reason of its failure, or an empty text.
     static QString outcomeOf(Task& task);
     QString installArchive(const QByteArray& archive, const QString& checksumType = {}, const QString& hash = {});
     QString installManifest(const QJsonObject& files);
@@ -72,7 +72,7 @@ private:
 
 void tst_JavaInstallTasks::init()
 {
-    m_cache.reset(); // it saves itself there
+    m_cache.reset(); // saves itself into the old folder
     m_folder = std::make_unique<QTemporaryDir>();
     m_cache = std::make_unique<HttpMetaCache>(m_folder->filePath("metacache"));
     m_cache->addBase("java", m_folder->filePath("cache"));
@@ -113,7 +113,7 @@ QString tst_JavaInstallTasks::installManifest(const QJsonObject& files)
     return outcomeOf(task);
 }
 
-/// As an archive that is on the server.
+/// Puts an archive with these entries on the server.
 Java::Metadata tst_JavaInstallTasks::offer(const QList<ArchivedEntry>& entries)
 {
     const QByteArray archive = archiveOf(entries);
@@ -171,7 +171,7 @@ void tst_JavaInstallTasks::archiveDigest()
     QCOMPARE(installArchive(archive, type, right), QString());
     QCOMPARE(log.contains("has no checksum"), warns);
     QCOMPARE(installArchive(archive, type, right), QString());
-    QCOMPARE(m_server->hits("/jdk.tar.gz"), 1); // the cache has it
+    QCOMPARE(m_server->hits("/jdk.tar.gz"), 1); // the second installation used the cache
 
     const QString wrong = QCryptographicHash::hash("other", algorithm).toHex();
     QCOMPARE(installArchive(archive, type, wrong).isEmpty(), warns);
@@ -204,7 +204,7 @@ void tst_JavaInstallTasks::manifest()
     };
     const QJsonObject java = file("/java", "program");
     const QJsonObject release = file("/release", "text");
-    m_server->answers("/release", {Answer(429).with("Retry-After", "0"), Answer("text")}); // there can be hundreds
+    m_server->answers("/release", {Answer(429).with("Retry-After", "0"), Answer("text")}); // one of many requests
 
     QCOMPARE(installManifest({
                  {"bin", QJsonObject{{"type", "directory"}}},
@@ -212,7 +212,7 @@ void tst_JavaInstallTasks::manifest()
                   QJsonObject{{"type", "file"}, {"executable", true}, {"downloads", QJsonObject{{"raw", java}}}}},
                  {"bin/javaw", QJsonObject{{"type", "link"}, {"target", "java"}}},
                  {"bin/sh", QJsonObject{{"type", "link"}, {"target", "/bin/sh"}}},
-                 {"lib/x", QJsonObject{{"type", "link"}, {"target", "../bin/java"}}}, // its folder is not there yet
+                 {"lib/x", QJsonObject{{"type", "link"}, {"target", "../bin/java"}}}, // the folder does not exist yet
                  {"packed", QJsonObject{{"type", "file"}, {"downloads", QJsonObject{{"lzma", release}}}}},
                  {"release", QJsonObject{{"type", "file"}, {"downloads", QJsonObject{{"raw", release}}}}},
              }),
@@ -256,7 +256,7 @@ void tst_JavaInstallTasks::manifestLeadsOut()
     const QJsonObject folder{{"type", "directory"}};
     const auto link = [](const QString& target) { return QJsonObject{{"type", "link"}, {"target", target}}; };
     const QString reason = installManifest({
-        // Read as text, both links stay inside.
+        // By their text alone, both links stay inside the folder.
         {"0", folder},
         {"a/b/c", folder},
         {"a/b/c/up", link("../../../0")},
@@ -330,7 +330,7 @@ void tst_JavaInstallTasks::replacesRuntime()
     QThreadPool::globalInstance()->waitForDone();
     QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"}));
     QCOMPARE(contentOf(m_target + "/bin/java"), "new");
-    QCOMPARE(listingOf(m_folder->filePath("cache")), QStringList()); // nobody needs the archive any more
+    QCOMPARE(listingOf(m_folder->filePath("cache")), QStringList()); // the archive is no longer needed
     if (inGame.isOpen())
         QCOMPARE(inGame.readAll(), "lib/a");
     QCOMPARE(contentOf(elsewhere + "/lib/a"), linkTarget.isEmpty() ? "" : "lib/a");
@@ -346,7 +346,7 @@ void tst_JavaInstallTasks::keepsRuntime_data()
     QTest::newRow("the disk is full") << "Extracting Java" << true;
 }
 
-/// A failed installation leaves the runtime that was there.
+/// A failed installation leaves the old runtime in place.
 void tst_JavaInstallTasks::keepsRuntime()
 {
     QFETCH(QString, moment);
@@ -371,7 +371,7 @@ void tst_JavaInstallTasks::keepsRuntime()
     QVERIFY(hasCome && !install.wasSuccessful());
     QCOMPARE(install.wasAborted(), !isDiskFull);
     QThreadPool::globalInstance()->waitForDone();
-    QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"})); // also nothing beside it
+    QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"})); // and no remains beside it
     QCOMPARE(contentOf(m_target + "/bin/java"), "bin/java");
     QCOMPARE(finished.count(), 1);
 }
@@ -404,7 +404,7 @@ void tst_JavaInstallTasks::tidiesUpAfterKill()
 
 void tst_JavaInstallTasks::needsFolder()
 {
-    makeFiles(m_folder->path(), {"runtimes"}); // a file
+    makeFiles(m_folder->path(), {"runtimes"}); // a file in place of the folder
     Java::InstallTask install(offer({{"jdk/bin/java"}}), m_target);
     const QString reason = outcomeOf(install);
     QVERIFY2(reason.startsWith("Could not create staging folder\n"), qPrintable(reason));
@@ -431,7 +431,7 @@ void tst_JavaInstallTasks::findsHome()
     makeFiles(m_target, files);
     Java::SymlinkTask task(m_target);
     QCOMPARE(outcomeOf(task), QString());
-    const QString moved = m_folder->filePath("moved"); // as players do with their data
+    const QString moved = m_folder->filePath("moved"); // players may move their data
     QVERIFY(QDir().rename(m_target, moved));
     QCOMPARE(QFileInfo(moved + "/bin/java").canonicalFilePath(), moved + '/' + java);
     QCOMPARE(QFileInfo::exists(moved + "/lib/a"), files.size() > 1);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Sets environment variables while it lives.
+/// Sets environment variables while this object exists.
 class Environment
 {
 public:
@@ -110,7 +110,7 @@ private slots:
         QVERIFY(QDir().mkpath(runtimes + "b/bin/deeper/bin"));
         QVERIFY(QDir().mkpath(runtimes + "a/linux/bin.old"));
         QVERIFY(QDir().mkpath("outside/bin"));
-        // Round in circles, and out to the whole home folder.
+        // Links in a circle, and one out to the whole home folder.
         QVERIFY(QFile::link(data.path(runtimes + "c"), runtimes + "a/c"));
         QVERIFY(QDir().mkpath(runtimes + "c"));
         QVERIFY(QFile::link(data.path(runtimes + "a"), runtimes + "c/a"));

@@ -61,7 +61,7 @@ void tst_JavaVersionList::loads()
     QVERIFY(list.isLoaded());
     QCOMPARE(list.count(), 1);
 
-    // A list that is the only owner of its version may go while that is loaded.
+    // If the list is the only owner of its version, it may be destroyed while the version is loading.
     auto owner = std::make_unique<Java::VersionList>(std::make_shared<Meta::Version>("net.adoptium.java", "java17"));
     const Task::Ptr load = owner->getLoadTask(true);
     load->start();
@@ -93,7 +93,7 @@ void tst_JavaVersionList::onlyForThisMachine()
     file->runtimes = {runtime({17, 0, 3}, "elsewhere")};
     list.sortVersions();
     QCOMPARE(list.count(), 0);
-    QVERIFY(log.lines().isEmpty()); // there are some, only not for us
+    QVERIFY(log.lines().isEmpty()); // there are runtimes, but none for this system
 }
 
 void tst_JavaVersionList::noRuntimes()

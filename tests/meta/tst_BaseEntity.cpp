@@ -41,7 +41,7 @@ public:
     QString m_text;
 };
 
-/// Starts `load`, perhaps with another load of the same entity, and destroys the entity at some moment.
+/// Starts `load`, possibly with another load of the same entity, and destroys the entity with `letGo`.
 using LastMoment = std::function<void(Task& load, Task& other, const std::function<void()>& letGo)>;
 
 } // namespace
@@ -141,7 +141,7 @@ private slots:
         QVERIFY(load(note, Mode::Online));
         QCOMPARE(m_server->lastRequest(path).header("If-None-Match"), "\"1\"");
         QCOMPARE(note.status(), Status::Remote);
-        QCOMPARE(note.m_text, "new"); // from the copy: "not modified" brings no document
+        QCOMPARE(note.m_text, "new"); // from the copy, as "not modified" brings no document
         QVERIFY(load(note, Mode::Online));
         QCOMPARE(m_server->hits(path), 2);
 
@@ -161,13 +161,13 @@ private slots:
         QCOMPARE(note.m_text, "new");
         QCOMPARE(m_server->hits("/v1/note/1.json"), 0);
 
-        note.setSha256(sha256(oldDocument)); // the service has something else now
+        note.setSha256(sha256(oldDocument)); // the service now offers another document
         QVERIFY(!note.isLoaded());
     }
 
     void storesNoBadAnswer_data()
     {
-        QTest::addColumn<int>("httpStatus"); // 0 for no answer at all
+        QTest::addColumn<int>("httpStatus"); // 0: no answer at all
         QTest::addColumn<QByteArray>("answer");
         QTest::addColumn<QString>("announced");
         const QByteArray html = "<html>";
@@ -224,7 +224,7 @@ private slots:
         note.setSha256(sha256("newer"));
         second->start();
         QVERIFY(second->isRunning());
-        QVERIFY(load(note, Mode::Offline)); // at once
+        QVERIFY(load(note, Mode::Offline)); // ends at once
         QVERIFY(second->isRunning() && second->abort());
     }
 
@@ -242,7 +242,7 @@ private slots:
         QTest::newRow("during the download") << LastMoment([](Task& load, Task&, const auto& letGo) {
             load.start();
             letGo();
-            QVERIFY(load.isRunning()); // receivers hear of its end after the destructor
+            QVERIFY(load.isRunning()); // its end is announced after the destructor
         });
         const auto withOther = [](Task& load, Task& other, const auto& letGo) {
             connect(&other, &Task::finished, &other, letGo);

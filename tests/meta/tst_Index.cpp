@@ -91,7 +91,7 @@ private slots:
         m_index->get("game")->waitToLoad();
         QCOMPARE(hits("index.json") + hits("game/index.json") + hits("game/1.0.json"), 3);
 
-        // After a restart the copies are enough, except for that of the index, which no digest confirms.
+        // After a restart the copies are used again. Only the index is requested anew, as no digest confirms its copy.
         Index restarted;
         QVERIFY(restarted.getLoadedVersion("game", "1.0")->isLoaded());
         QCOMPARE(hits("index.json"), 2);
@@ -100,7 +100,7 @@ private slots:
         Index offline;
         const Task::Ptr load = offline.loadVersion("game", "1.0", Net::Mode::Offline);
         load->start();
-        QVERIFY(load->wasSuccessful()); // at once
+        QVERIFY(load->wasSuccessful()); // ends at once
         QVERIFY(offline.get("game", "1.0")->data());
     }
 

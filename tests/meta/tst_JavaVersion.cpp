@@ -62,7 +62,7 @@ void tst_JavaVersion::order()
         QVERIFY2(before < after && after > before && !(after < before), qPrintable(ascending[i]));
     }
     QVERIFY(JavaVersion("1.8") == JavaVersion("8"));
-    QVERIFY(JavaVersion("17") < JavaVersion("java")); // as texts
+    QVERIFY(JavaVersion("17") < JavaVersion("java")); // compared as texts
 }
 
 void tst_JavaVersion::features()

@@ -28,7 +28,7 @@ LibraryPtr library(const QByteArray& members)
     return OneSixVersionFormat::libraryFromJson(problems, jsonObject("{'name': 'a.b:c:1', " + members + "}"), "file");
 }
 
-/// The files of each list, relative to the working directory.
+/// The four lists of files, as paths relative to the working directory.
 QList<QStringList> filesOf(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder = {})
 {
     QList<QStringList> lists(4);
@@ -76,7 +76,7 @@ private slots:
     void appliesToPlatforms_data()
     {
         QTest::addColumn<QByteArray>("members");
-        QTest::addColumn<QString>("where"); // of the three platforms above
+        QTest::addColumn<QString>("where"); // which of the three platforms above it is for
 
         const auto rules = [](const QByteArray& list) { return "'rules': [" + list + "]"; };
         const QByteArray allow = "{'action': 'allow'}";
@@ -228,7 +228,7 @@ private slots:
         QCOMPARE(run("'BWR-hint': 'always-stale'"), "succeeded");
 
         server.on("/c.jar", Answer(500));
-        QCOMPARE(run("'BWR-hint': 'always-stale'"), "succeeded"); // with the file that is there
+        QCOMPARE(run("'BWR-hint': 'always-stale'"), "succeeded"); // by using the existing file
     }
 };
 

@@ -43,7 +43,7 @@ private slots:
 
     void explainsWhatItCannotRead_data()
     {
-        QTest::addColumn<QByteArray>("text"); // null for no file
+        QTest::addColumn<QByteArray>("text"); // null: there is no file
         QTest::addColumn<QString>("problem"); // %1 is the folder
 
         QTest::newRow("no file") << QByteArray()

@@ -17,7 +17,7 @@ VersionFilePtr read(const QByteArray& text, bool requireOrder = false)
     return OneSixVersionFormat::versionFileFromJson(jsonDocument(text), "file", requireOrder);
 }
 
-/// As it stands after being read and written.
+/// Reads the version file, and writes it again.
 QJsonObject rewritten(const QByteArray& text)
 {
     return OneSixVersionFormat::versionFileToJson(read(text)).object();

@@ -76,7 +76,7 @@ private slots:
         QFETCH(QJsonValue, value);
         QFETCH(QString, message);
         QJsonObject document = listDocument({});
-        document.insert(member, value); // one that is undefined is removed
+        document.insert(member, value); // removes the member if the value is undefined
         VersionList list("loader");
         try {
             list.parse(document);
@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(early->localFilename(), "loader/2.json");
 
         list.parse(listDocument({entry("1", 1), entry("2", 2, {{"type", "beta"}, {"sha256", "abc"}}), entry("3", 3)}));
-        QCOMPARE(rowsOf(list), QStringList({"2", "3", "1"})); // the newest first, behind what was there
+        QCOMPARE(rowsOf(list), QStringList({"2", "3", "1"})); // the newest first, but after the existing rows
         QCOMPARE(list.getVersion("2"), early);
         QCOMPARE(early->typeString(), "beta");
         QCOMPARE(early->expectedSha256(), "abc");
@@ -109,7 +109,7 @@ private slots:
         QCOMPARE(rowsOf(list), QStringList({"2", "3", "1", "4"}));
         QCOMPARE(early->typeString(), "release");
         QCOMPARE(reset.size(), 1);
-        QCOMPARE(changed.size(), 0); // views ask for all rows anyway
+        QCOMPARE(changed.size(), 0); // a reset makes views read all rows anyway
 
         list.getVersion("1")->setTime(7);
         QCOMPARE(changed.size(), 1);
@@ -192,7 +192,7 @@ private slots:
         QCOMPARE(version->name(), "The Loader");
         QCOMPARE(version->data()->order, 7);
         QVERIFY(version->isVolatile());
-        QVERIFY(!version->isRecommended()); // only lists recommend
+        QVERIFY(!version->isRecommended()); // only a list can recommend a version
         QCOMPARE(version->expectedSha256(), "");
         QCOMPARE(version->requirements().begin()->equals, "1.20"); // as long as the same packages are named
     }

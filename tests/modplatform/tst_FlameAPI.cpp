@@ -22,7 +22,7 @@ class tst_FlameAPI : public QObject
     HttpServer m_server;
     const ResourceAPI& m_api = ResourceAPI::of(ResourceProvider::CurseForge);
 
-    /// What is asked for, behind the address of the service.
+    /// The path of a request, without the address of the service.
     static QString pathOf(const std::optional<QString>& address) { return address->section("/v1", 1); }
 
 private slots:

@@ -10,7 +10,7 @@ using namespace ModPlatform;
 
 namespace {
 
-/// A file as CurseForge describes it, with other members in place of some.
+/// A file as CurseForge describes it, with some members changed.
 QJsonObject flameFile(const QByteArray& changes = "{}")
 {
     const QJsonObject file = Json::requireObject(Json::requireDocument(QByteArray(

@@ -11,7 +11,7 @@ using namespace Hashing;
 
 namespace {
 
-/// Breaks off, as a file does on a damaged disk.
+/// Fails while being read, like a file on a damaged disk.
 class DamagedDevice : public QBuffer
 {
 protected:

@@ -79,7 +79,7 @@ private slots:
 
     void failsWithoutAFolder()
     {
-        QVERIFY(m_folder->remove()); // which must not come back
+        QVERIFY(m_folder->remove()); // the task must not create the folder again
         LocalResourceUpdateTask task(m_index, m_project, m_version);
         task.start();
         QCOMPARE(task.failReason(), "Unable to create index directory at " + m_index.absolutePath() + '!');

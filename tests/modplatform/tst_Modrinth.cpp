@@ -145,7 +145,7 @@ private slots:
     void keepsToTheInstalledVariant_data()
     {
         QTest::addColumn<QStringList>("files");
-        QTest::addColumn<QString>("installed"); ///< the file, whose hash is its name
+        QTest::addColumn<QString>("installed"); ///< name of the installed file, which is also its hash
         QTest::addColumn<QList<ModLoaderType>>("loaders");
         QTest::addColumn<QString>("chosen");
         const auto row = [](const char* name, const QStringList& files, const QString& installed,

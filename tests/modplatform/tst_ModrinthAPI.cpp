@@ -23,7 +23,7 @@ class tst_ModrinthAPI : public QObject
     HttpServer m_server;
     const ResourceAPI& m_api = ResourceAPI::of(ResourceProvider::Modrinth);
 
-    /// As the service understands it, behind its own address.
+    /// The decoded path and query of a request, without the address of the service.
     static QString understood(const std::optional<QString>& address)
     {
         return QUrl::fromPercentEncoding(QUrl(*address).toEncoded()).section("/v2", 1);

@@ -127,7 +127,7 @@ private slots:
         QCOMPARE(QString(toText(read)), text);
     }
 
-    /// The format has no empty side.
+    /// The format allows no empty side.
     void namesNoSideWhereThePlatformNamesNone()
     {
         Mod mod = modrinthMod();

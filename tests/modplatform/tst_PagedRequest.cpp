@@ -14,7 +14,7 @@
 
 namespace {
 
-/// A list of numbered entries, which tells how many it has, and may lie.
+/// A list of numbered entries. The total that the service reports may be wrong.
 struct ListService
 {
     int size = 0;

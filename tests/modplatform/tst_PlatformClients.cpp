@@ -13,7 +13,7 @@
 
 using namespace ModPlatform;
 
-/// The way from a search to a file and what that needs, on each platform.
+/// Tests the way from a search to a file and its dependencies, on each platform.
 class tst_PlatformClients : public QObject
 {
     Q_OBJECT
@@ -32,7 +32,7 @@ class tst_PlatformClients : public QObject
         return found;
     }
 
-    /// Those for the wanted loaders.
+    /// The project's versions for the wanted loaders.
     QList<IndexedVersion> versions(const ResourceAPI::VersionSearchArgs& args) const
     {
         QList<IndexedVersion> found;

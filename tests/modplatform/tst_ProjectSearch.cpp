@@ -13,7 +13,7 @@ using namespace ModPlatform;
 
 namespace {
 
-/// Projects with the ids "a0", "a1"... and one that cannot be read.
+/// A page of projects with the ids "a1", "a2"... and one that cannot be read.
 Answer pageOfHits(int count, const QString& letter = "a")
 {
     QStringList hits;
@@ -31,7 +31,7 @@ class tst_ProjectSearch : public QObject
     TestServices m_app;
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<ProjectSearch> m_search;
-    /// What the search tells, in order: "restarted", "found 24", "failed 500", "ended".
+    /// The search's signals in order: "restarted", "found 24", "failed 500", "ended".
     QStringList m_heard;
 
     void makeSearch(const std::function<ResourceAPI::SearchArgs()>& makeArguments = [] {
@@ -50,14 +50,14 @@ class tst_ProjectSearch : public QObject
         connect(m_search.get(), &ProjectSearch::ended, this, [this] { m_heard += "ended"; });
     }
 
-    /// Whether that is all that is heard until the search has ended.
+    /// Waits until the search has ended. Whether exactly these signals were emitted.
     bool hears(const QStringList& news)
     {
         const bool hasEnded = QTest::qWaitFor([this] { return !m_search->isRunning(); });
         return hasEnded && std::exchange(m_heard, {}) == news;
     }
 
-    /// Of each search for text, such as "lantern 25".
+    /// Text and offset of each request, such as "lantern 25".
     QStringList textsAndOffsets() const
     {
         QStringList asked;
@@ -90,7 +90,7 @@ private slots:
         }
         QVERIFY(!m_search->canFetchMore());
         m_search->fetchMore();
-        m_search->search("", false); // has been done
+        m_search->search("", false); // the same search again, which does nothing
         QVERIFY(hears({}));
         m_search->search("", true);
         QVERIFY(hears({"restarted", "found 23", "ended"}));
@@ -127,7 +127,7 @@ private slots:
         QVERIFY(hears({"restarted", "found Lantern", "ended"}));
         QVERIFY(!m_search->canFetchMore() && textsAndOffsets().isEmpty());
 
-        // There is no such project.
+        // No project has this id, so the text is searched for.
         m_server->on("/v2/search", pageOfHits(25));
         m_search->search("#1", false);
         QVERIFY(hears({"restarted", "found 24", "ended"}));
@@ -159,7 +159,7 @@ private slots:
     void knowsTheTypesOfAProject_data()
     {
         QTest::addColumn<ResourceProvider>("provider");
-        QTest::addColumn<QByteArray>("kind"); ///< as the platform tells it
+        QTest::addColumn<QByteArray>("kind"); ///< as the platform describes it
         QTest::addColumn<QList<ResourceType>>("types");
         using enum ResourceType;
         const auto modrinth = [](const char* kind, const QList<ResourceType>& types) {
@@ -171,7 +171,7 @@ private slots:
         modrinth(R"("project_type": "resourcepack", "loaders": ["minecraft"])", {ResourcePack});
         modrinth(R"("project_type": "shader", "loaders": ["iris"])", {ShaderPack});
         modrinth(R"("project_type": "modpack", "loaders": ["fabric"])", {Modpack});
-        modrinth(R"("project_type": "project", "loaders": [])", {}); // it has no version yet
+        modrinth(R"("project_type": "project", "loaders": [])", {}); // has no version yet
         const auto curseForge = [](const char* kind, const QList<ResourceType>& types) {
             QTest::newRow(kind) << ResourceProvider::CurseForge << QByteArray(kind) << types;
         };
@@ -236,7 +236,7 @@ private slots:
         QVERIFY(log.contains("aborted by an unknown reason"));
     }
 
-    /// The function that makes the arguments may handle events.
+    /// The callback that returns the arguments may process events.
     void mayGoOrStartAnewInTheMiddle()
     {
         std::function<void()> meanwhile;
@@ -252,7 +252,7 @@ private slots:
         QCOMPARE(textsAndOffsets(), QStringList("b 0"));
         meanwhile = [this] { m_search.reset(); };
         m_search->search("a", false);
-        QVERIFY(m_search); // may be called in the middle of a constructor
+        QVERIFY(m_search); // the search may be owned by an object whose constructor still runs
         QTRY_VERIFY(!m_search);
     }
 };

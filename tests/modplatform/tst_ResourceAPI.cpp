@@ -14,7 +14,7 @@ using namespace ModPlatform;
 
 namespace {
 
-/// What the handlers were called with.
+/// The arguments with which the callbacks were called.
 template <typename T>
 struct Heard
 {
@@ -190,7 +190,7 @@ private slots:
         QTEST(heard.results[0].fileId, "found");
     }
 
-    /// CurseForge leaves them out where it is asked for a loader.
+    /// CurseForge omits these files when it is asked for a loader.
     void findsFilesThatNameNoLoader()
     {
         const QString file = R"({"id": %1, "modId": 42, "fileDate": "%1", "displayName": "", "fileName": "a",

@@ -44,7 +44,7 @@ private slots:
         QCOMPARE(write(recordOf("a.jar", "lamps")), "lamps");
         QCOMPARE(write(recordOf("b.jar", "Lamps")), "Lamps-modrinth");
         QCOMPARE(write(recordOf("c.jar", "lamps")), "lamps-modrinth-2");
-        QCOMPARE(write(recordOf("b.jar", "lights")), "lights"); // from another platform
+        QCOMPARE(write(recordOf("b.jar", "lights")), "lights"); // now from another platform
         QCOMPARE(records(), QStringList({"a.jar: lamps", "b.jar: lights", "c.jar: lamps-modrinth-2"}));
 
         QCOMPARE(write(recordOf("a-2.jar", "lamps"), "a.jar.disabled"), "lamps"); // an update
@@ -65,7 +65,7 @@ private slots:
     {
         QCOMPARE(write(recordOf("a.jar", "../a")), "..-a");
         FS::write(m_index.filePath("yes!.pw.toml"), Packwiz::V1::toText(recordOf("b.jar", "yes!")));
-        QCOMPARE(write(recordOf("b.jar", "yes!")), "yes!"); // as another version of the launcher has called it
+        QCOMPARE(write(recordOf("b.jar", "yes!")), "yes!"); // a name given by another version of the launcher
         QCOMPARE(write(recordOf("c.jar", "yes!")), "yes-");
         QCOMPARE(listingOf(m_folder->path()).size(), 4);
     }
@@ -111,7 +111,7 @@ private slots:
         QCOMPARE(m_index.entryList(QDir::Files | QDir::Hidden), QStringList({"lamps.pw.toml", "lights.pw.toml"}));
         QCOMPARE(FS::read(m_index.filePath("lamps.pw.toml")), text);
 
-        QVERIFY(m_folder->remove()); // with its instance, which must not come back
+        QVERIFY(m_folder->remove()); // as when the instance is deleted; the folder must not come back
         QCOMPARE(folder.write(nameless = recordOf("c.jar", "c")), "No such file or directory");
         QVERIFY(!QFile::exists(m_folder->path()));
     }
@@ -126,7 +126,7 @@ private slots:
         QCOMPARE(contentOf(original), "original");
     }
 
-    /// Such as a file that was cut off, or one from the tool whose format this is.
+    /// Such files are damaged, or come from the tool that introduced the format.
     void leavesWhatItCannotRead()
     {
         FS::write(m_index.filePath("lamps.pw.toml"), "name = 'Lam");
@@ -135,15 +135,15 @@ private slots:
         LogCapture log;
         QCOMPARE(write(recordOf("a.jar", "lamps")), "lamps-modrinth");
         QCOMPARE(write(recordOf("b.jar", "own")), "own-modrinth");
-        QCOMPARE(write(recordOf("other.jar", "else")), "else");              // which replaces what was said of the file
-        QCOMPARE(log.texts(QtWarningMsg).filter("lamps.pw.toml").size(), 1); // nobody reads it again
+        QCOMPARE(write(recordOf("other.jar", "else")), "else");              // replaces the other record of this file
+        QCOMPARE(log.texts(QtWarningMsg).filter("lamps.pw.toml").size(), 1); // the damaged file is read only once
         QCOMPARE(records(), QStringList({"a.jar: lamps-modrinth", "b.jar: own-modrinth", "other.jar: else"}));
         QCOMPARE(contentOf(m_index.filePath("lamps.pw.toml")), "name = 'Lam");
         QVERIFY(m_index.exists("own.pw.toml"));
         QVERIFY(!m_index.exists("other.pw.toml"));
     }
 
-    /// As an interrupted write leaves them, and other versions of the launcher.
+    /// Interrupted writes and other versions of the launcher can leave several records.
     void settlesSeveralRecordsOfOneFile()
     {
         const auto makeRecords = [this] {
@@ -158,7 +158,7 @@ private slots:
         };
         makeRecords();
         QCOMPARE(records(), QStringList("x.jar: a"));
-        QCOMPARE(m_index.entryList(QDir::Files).size(), 3); // a look changes nothing
+        QCOMPARE(m_index.entryList(QDir::Files).size(), 3); // reading changes nothing
         write(recordOf("x.jar", "d"));
         QCOMPARE(m_index.entryList(QDir::Files), QStringList("d.pw.toml"));
         makeRecords();
@@ -172,7 +172,7 @@ private slots:
         QVERIFY(!ResourceRecords(m_index).find("lamps.jar").isValid());
 
         const QString mods = m_folder->filePath("mods");
-        QVERIFY(QDir().mkdir(mods) && QFile::link(mods, m_folder->filePath("MODS"))); // as on such a disk
+        QVERIFY(QDir().mkdir(mods) && QFile::link(mods, m_folder->filePath("MODS"))); // as if names ignored case
         m_index = QDir(mods + "/.index");
         write(recordOf("Lamps.jar", "lamps"));
         QCOMPARE(ResourceRecords(m_index).find("lamps.jar.disabled").slug, "lamps");
@@ -203,7 +203,7 @@ private slots:
     }
 
 private:
-    /// The name that the record gets.
+    /// Returns the name that the record gets, or the error.
     QString write(Record record, const QString& oldFileName = {}) const
     {
         const QString failure = ResourceRecords(m_index).write(record, oldFileName);

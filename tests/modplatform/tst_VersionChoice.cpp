@@ -7,7 +7,7 @@ using namespace ModPlatform;
 
 namespace {
 
-/// Its date and its id are one letter, such as "c" for a newer one than "b".
+/// A version whose date and id are one letter: "c" is newer than "b".
 IndexedVersion version(const QString& date, ModLoaderTypes loaders = {}, const QStringList& games = {"1.20.1"},
                        IndexedVersionType type = IndexedVersionType::Release)
 {
@@ -21,14 +21,14 @@ IndexedVersion version(const QString& date, ModLoaderTypes loaders = {}, const Q
     return version;
 }
 
-/// The same with an id as CurseForge has them.
+/// The same version with a numeric id, as on CurseForge.
 IndexedVersion numbered(int id, IndexedVersion version)
 {
     version.fileId = id;
     return version;
 }
 
-/// What a record tells of an installed file.
+/// The version as its record describes it: without a date.
 IndexedVersion withoutDate(IndexedVersion version)
 {
     version.date.clear();
