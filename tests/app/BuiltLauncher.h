@@ -9,7 +9,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-/// Base of a test that runs the launcher as it was built, in a process beside it. The services run in the test's own.
+/// Base class of tests that run the built launcher in a process of its own. The services run in the test's process.
 class BuiltLauncher
 {
 protected:
@@ -17,15 +17,15 @@ protected:
     {
         for (const char* folder : {"home", "temporary"})
             QDir(m_folder.path()).mkdir(folder);
-        m_environment.insert("HOME", path("home"));        // where file dialogs note what was opened
-        m_environment.insert("TMPDIR", path("temporary")); // or the launcher warns of its place
+        m_environment.insert("HOME", path("home"));        // file dialogs store recent folders there
+        m_environment.insert("TMPDIR", path("temporary")); // else the launcher warns of data in a temporary folder
         m_environment.insert("TARNWICKLAUNCHER_SERVICES", path("services.json"));
     }
 
     static QString gameJar() { return QCoreApplication::applicationDirPath() + "/sample/SampleGame.jar"; }
     void reach(const SampleServices& services) { FS::write(path("services.json"), services.addresses()); }
 
-    /// Waits until the launcher has ended. Returns its exit code. `player` names a story of "Player.cpp".
+    /// Runs the launcher until it ends. Returns its exit code. `player` names a story of "Player.cpp".
     int run(const QStringList& words, const QString& player = {})
     {
         QProcess launcher;
@@ -38,7 +38,7 @@ protected:
         launcher.setProcessChannelMode(QProcess::MergedChannels);
         launcher.start(QCoreApplication::applicationDirPath() + "/../src/tarnwick-launcher",
                        QStringList{"--dir", m_data} + words);
-        // The services run in this thread.
+        // The services need the event loop of this thread.
         [&] { QTRY_COMPARE_WITH_TIMEOUT(launcher.state(), QProcess::NotRunning, 200000); }();
         m_log = launcher.readAll();
         const int code = launcher.exitStatus() == QProcess::NormalExit ? launcher.exitCode() : -1;
@@ -47,9 +47,9 @@ protected:
         return code;
     }
 
-    /// `game` is the folder of one, such as "First/minecraft".
+    /// The log of a game. `game` is its folder, such as "First/minecraft".
     QString gameLog(const QString& game) const { return FS::read(m_data + "/instances/" + game + "/logs/latest.log"); }
-    /// In a folder that goes with the test.
+    /// A path in a folder that is deleted with the test.
     QString path(const QString& name) const { return m_folder.filePath(name); }
 
 private:

@@ -1,10 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// The other process that tests of the channel need: `LocalPeer::sendMessage` blocks, so its own thread cannot answer
-// it. Two tests also kill this process, or run it as another user.
-//   peer <data folder> <version> send <message>...   hands messages over as a later copy of the launcher does
-//   peer <data folder> <version> answer <text> [id]  holds the channel and answers every message with the text; with an
-//   id, as
-//                                          that user, who may not be allowed into the folder where this was built
+// Plays another copy of the launcher for the tests of `LocalPeer`, in a process of its own, as
+// `LocalPeer::sendMessage` blocks. Two tests also kill this process, or run it as another user.
+//   peer <data folder> <version> send <message>...   sends the messages, like a later copy of the launcher
+//   peer <data folder> <version> answer <text> [id]  answers every message with the text, as the user with this id
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>

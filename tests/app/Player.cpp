@@ -17,7 +17,7 @@
 
 namespace {
 
-/// The widgets that the player sees in `where`, a window or a part of one, or null. Dialogs of a window do not count.
+/// The visible widgets in `where`, a window, a part of one, or null. Other windows, such as dialogs, are left out.
 template <typename T>
 QList<T*> seenIn(const QWidget* where)
 {
@@ -45,7 +45,7 @@ void Player::browse(const QUrl& page)
         answer->deleteLater();
         if (!answer->hasRawHeader("Location"))
             return;
-        // As the desktop opens the launcher's links
+        // Opens the link like the desktop.
         QProcess launcher;
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.remove("QT_QPA_GENERIC_PLUGINS");
@@ -162,7 +162,7 @@ bool Player::type(const char* windowClass, const char* field, const QString& tex
     if (!edit)
         return false;
     edit->selectAll();
-    edit->insert(text); // which counts as typed
+    edit->insert(text); // emits textEdited(), unlike setText()
     return true;
 }
 

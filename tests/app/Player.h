@@ -14,10 +14,10 @@
 class QAbstractButton;
 class QAbstractItemView;
 
-/// Plays the player: looks at the windows of the launcher that loaded it and presses what is on them. It goes through
-/// one story, tells of each step, and ends the launcher when one takes too long.
+/// Plays the player: a plugin in the launcher's process, which looks at the windows and presses their buttons. Runs the
+/// steps of one story, prints each, and ends the launcher when a step takes too long.
 ///
-/// It presses nothing directly, because that may open a dialog and come back only when that is closed.
+/// Presses buttons through the event loop, as a button may open a dialog and return only after that has closed.
 class Player : public QObject
 {
     Q_OBJECT
@@ -26,43 +26,43 @@ public:
     struct Step
     {
         const char* what;
-        std::function<bool()> isDone; ///< asked again until it answers true
+        std::function<bool()> isDone; ///< called repeatedly until it returns true
     };
 
     explicit Player(QList<Step> story);
 
     static QList<Step> answerQuestions();
     static QList<Step> closeQuestions();
-    /// Ends a launcher that had nothing to ask.
+    /// Closes a launcher that had no questions.
     static QList<Step> leave();
-    /// `runningGame` is a file that the game watches: it ends when the file is gone. METADATA_SERVER is an address that
-    /// this launcher was not built with.
+    /// `runningGame` is a file that the game watches: the game ends when the file is deleted. METADATA_SERVER is an
+    /// address that the launcher was not built with.
     static QList<Step> firstGame(const QString& runningGame);
     /// Imports the archive with which the launcher was started.
     static QList<Step> import();
-    /// The same with one modpack of each kind: from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder
-    /// is what a browser gets from the site of CurseForge.
+    /// Imports one modpack each from CurseForge, Modrinth and Technic. "fetched.jar" in the data folder is the file
+    /// that a browser would download from CurseForge's site.
     static QList<Step> importPacks();
-    /// Modpacks on the pages of their services.
+    /// Installs modpacks from the pages of their services.
     static QList<Step> browsePacks();
     /// Updates an instance whose window is open to the latest version.
     static QList<Step> updateModpack();
-    /// When a game wants an account, and there is none.
+    /// Signs in when a game needs an account, and there is none.
     static QList<Step> signIn();
-    /// In the instance that "firstGame" has left, whose window is open. "lantern.jar" lies in the data folder.
+    /// Changes the instance that "firstGame" has left, in its open window. Needs "lantern.jar" in the data folder.
     static QList<Step> changeInstance();
-    /// From the first start to the community's server.
+    /// Plays from the first start to the community's server.
     static QList<Step> joinCommunity();
-    /// After "joinCommunity", when the pack has a second version.
+    /// Continues "joinCommunity" after the pack's second version was published.
     static QList<Step> updatePack();
-    /// With the whole launcher: from the first start over a modpack, worlds and a server to a new skin. RUNNING_GAME is
-    /// as in "firstGame", GAME_SERVER the address of a server.
+    /// Uses the whole launcher: first start, modpack, worlds, server, new skin. RUNNING_GAME is the file of
+    /// "firstGame", GAME_SERVER the address of a server.
     static QList<Step> evening();
-    /// Finds everything as "evening" left it.
+    /// Checks that everything is as "evening" left it.
     static QList<Step> nextEvening();
 
 public slots:
-    /// Instead of a browser. The pages that matter lead on to a link of the launcher.
+    /// Called in place of a browser. Relevant pages redirect to a link of the launcher.
     void browse(const QUrl& page);
 
 private:
@@ -73,36 +73,36 @@ private:
     };
 
     void goOn();
-    /// Also by its title. Or a part of a window, such as a page.
+    /// Finds a window by its class or title, or a part of a window, such as a page.
     static QWidget* window(const char* className);
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
     static Entry find(const char* windowClass, const QString& text);
-    /// The entry of a list.
+    /// Selects an entry of a list.
     static bool choose(const char* windowClass, const QString& text);
     static bool isChosen(const char* windowClass, const QString& text);
-    /// The picture beside the entry of a list. Null where it is one of the launcher's own icons.
+    /// The picture of an entry in a list. Null if it is one of the launcher's own icons.
     static QImage pictureOf(const char* windowClass, const QString& text);
-    /// The entry of a combo box.
+    /// Selects an entry of a combo box.
     static bool pick(const char* windowClass, const QString& text);
-    /// Null while there is none that can be pressed.
+    /// Null while there is no such button, or none that is enabled.
     static QAbstractButton* button(const char* windowClass, const QString& text);
     static bool press(const char* windowClass, const QString& text);
-    /// The page of the first questions.
+    /// Leaves a page of the first questions.
     static bool goOnFrom(const char* pageClass) { return window(pageClass) && press("SetupWizard", "Next >"); }
     static bool type(const char* windowClass, const char* field, const QString& text);
     static bool typeAtCursor(const char* windowClass, const QString& text);
     static bool reads(const char* windowClass, const QString& text);
     static bool close(const char* windowClass);
-    /// The launcher runs in its data folder.
+    /// Copies mods from the launcher's data folder, which is the working directory.
     static bool putMods(const QStringList& names);
 
     // Parts of stories.
-    /// In the community's half of the main window, with its two sign-ins.
+    /// Signs in to both accounts in the community's half of the main window.
     static QList<Step> connectAccounts();
     static QList<Step> leaveWithoutKeyStore();
-    /// Into a group that is called like the service.
+    /// Installs a pack into a group with the name of its service.
     static QList<Step> installPack(const char* service, const QString& pack, const QList<Step>& answers = {});
-    /// In the window of the instance. The copy is joined.
+    /// Copies a world in the instance's window, and joins the copy.
     static QList<Step> copyWorld(const QString& world, const QString& copy);
 
     // In PlayerEvening.cpp.

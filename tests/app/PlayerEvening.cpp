@@ -23,7 +23,7 @@ QStringList filesOfLanterns()
 
 } // namespace
 
-/// Where the tile of a running or broken instance bears a badge.
+/// The corner with the badge of a running or broken instance.
 QImage Player::cornerOfTile(const QString& text)
 {
     const Entry entry = find("MainWindow", text);
@@ -33,7 +33,7 @@ QImage Player::cornerOfTile(const QString& text)
     return entry.view->viewport()->grab({place.right() - 23, place.top(), 24, 24}).toImage();
 }
 
-/// In the menu of accounts.
+/// The player's face in the accounts menu.
 QImage Player::face()
 {
     const QAction* const account = window("MainWindow")->findChild<QAction*>("actionAccountsButton");
@@ -41,7 +41,7 @@ QImage Player::face()
     return isSignedIn ? account->icon().pixmap(48).toImage() : QImage();
 }
 
-/// Among those of the residents.
+/// The player's face among those of the residents.
 QImage Player::faceAtHome()
 {
     const QWidget* const residents = window("TarnwickResidents");

@@ -42,7 +42,7 @@ QList<Player::Step> Player::installPack(const char* service, const QString& pack
 {
     const auto seesLogo = [] {
         const auto* const icon = window("NewInstanceDialog")->findChild<QAbstractButton*>("iconButton");
-        return icon->icon().name().isEmpty(); // those of the launcher have one
+        return icon->icon().name().isEmpty(); // only the launcher's own icons have a name
     };
     return QList<Step>{
                {"asks for an instance", [] { return !window("ProgressDialog") && trigger("actionAddInstance"); }},

@@ -6,7 +6,7 @@
 #include "kit/TestWorld.h"
 #include "tasks/RunToEnd.h"
 
-/// A new player's whole way to the game, in the launcher as it was built.
+/// Tests a new player's whole way to the game, in the built launcher.
 class tst_FirstGame : public QObject, BuiltLauncher
 {
     Q_OBJECT
@@ -31,7 +31,7 @@ private:
 void tst_FirstGame::initTestCase()
 {
     m_services = std::make_unique<SampleServices>(gameJar(), "--while " + m_runningGame);
-    m_services->ignoreCodes(); // other players use them
+    m_services->ignoreCodes(); // other stories use the codes
     reach(*m_services);
 }
 
@@ -54,7 +54,7 @@ void tst_FirstGame::asksOnceForWhatIsMissing()
     QVERIFY(!settings.contains("PastebinURL"));
     QVERIFY(FS::read(path("answered/accounts.json")).contains("Steve"));
 
-    // As a build that updates itself has it
+    // Simulates a build that can update itself.
     const QString services = path("services.json");
     const QByteArray addresses = FS::read(services);
     FS::write(services, QByteArray(addresses).replace(addresses.lastIndexOf('}'), 1, ", \"publicKey\": \"key\"}"));
@@ -78,7 +78,7 @@ void tst_FirstGame::playsFromTheFirstStartOn()
 void tst_FirstGame::playsFromTheCommandLine()
 {
     QVERIFY(QFile::remove(m_data + "/instances/First/minecraft/logs/latest.log"));
-    QCOMPARE(run({"--launch", "First", "--world", "New World"}), 0); // the game ends at once
+    QCOMPARE(run({"--launch", "First", "--world", "New World"}), 0); // the game's file is gone, so it ends at once
     QVERIFY2(gameLog().contains("Setting user: Alex"), qPrintable(gameLog()));
     QVERIFY2(gameLog().contains("Told to join the world: New World\n"), qPrintable(gameLog()));
     QVERIFY(!m_log.contains("<> Main window shown."));
@@ -92,7 +92,7 @@ void tst_FirstGame::playsInACopiedWorldWithOtherMods()
     QVERIFY2(gameLog().contains("Told to join the world: Second Home"), qPrintable(gameLog()));
 }
 
-/// On another computer, which has never seen this game.
+/// The instance is imported on another computer, which has no files of this game.
 void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
 {
     const QString root = m_data + "/instances/First";
@@ -104,7 +104,7 @@ void tst_FirstGame::playsWhatWasImportedWithoutTheInternet()
     runToEnd(exported);
     QVERIFY(exported.wasSuccessful());
 
-    const QByteArray accounts = FS::read(m_data + "/accounts.json"); // an offline one
+    const QByteArray accounts = FS::read(m_data + "/accounts.json"); // with an offline account
     m_data = path("other data");
     FS::write(m_data + "/accounts.json", accounts);
     QCOMPARE(run({"--import", archive}, "import"), 0);
@@ -118,7 +118,7 @@ void tst_FirstGame::playsOnTheServerOfTheCommunity()
     SampleServices services(gameJar(), "--while nothing");
     services.offerSite();
     reach(services);
-    m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // those of the web engine
+    m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // the web engine leaks
     m_data = path("community");
     QCOMPARE(run({}, "join"), 0);
     services.updatePack();

@@ -6,7 +6,7 @@
 #include "kit/TestGame.h"
 #include "kit/TestWorld.h"
 
-/// From modpacks of each kind to their games.
+/// Tests the way from modpacks of each kind to their games.
 class tst_FirstModpack : public QObject, BuiltLauncher
 {
     Q_OBJECT
@@ -29,7 +29,7 @@ private:
         reach(*m_services);
     }
 
-    TestGame m_game; ///< in the data folder of the launcher
+    TestGame m_game; ///< uses the launcher's data folder
     std::unique_ptr<SampleServices> m_services;
 };
 
@@ -72,7 +72,7 @@ void tst_FirstModpack::installsFromPages()
 
 void tst_FirstModpack::importsArchives()
 {
-    // A file that CurseForge gives to players in a browser only
+    // CurseForge offers this file only in a browser.
     const QList<OfferedProject> projects = offeredProjects();
     const auto project = std::ranges::find(projects, QString("rune-stones"), &OfferedProject::slug);
     FS::write(m_data + "/fetched.jar", project->versions.last().files.first().content);
@@ -132,11 +132,11 @@ void tst_FirstModpack::updatesFromItsPage()
     const QString root = m_data + "/instances/" + id;
     auto settings = std::make_unique<INISettingsObject>(root + "/instance.cfg");
     TestGame::makeInstance(m_game.services().settings(), std::move(settings), root)
-        ->setManagedPack(type, packId, "Lantern Trails", versionId, "Lantern Trails 1.1"); // as if chosen from there
+        ->setManagedPack(type, packId, "Lantern Trails", versionId, "Lantern Trails 1.1"); // like a pack from the site
     const QDir game(root + "/minecraft");
     FS::write(game.filePath("options.txt"), "mine");
     FS::write(game.filePath("mods/mine.jar"), "mine");
-    for (const char* world : {"saves/Home", "saves/First Trail"}) // the second one came with the pack
+    for (const char* world : {"saves/Home", "saves/First Trail"}) // the second world came with the pack
         makeWorld(game.filePath(world), "Played");
     const QByteArray played = FS::read(game.filePath("saves/Home/level.dat"));
 

@@ -64,7 +64,7 @@ private slots:
         TestServices services;
         SettingsObject& settings = *services.settings();
         settings.set("JavaPath", "sh");
-        QCOMPARE(ask(settings, false), "java"); // this build cannot download one, whatever is stored
+        QCOMPARE(ask(settings, false), "java"); // this build has no Java to download, whatever the settings contain
         QCOMPARE(settings.get("LastHostname"), "tower");
         QCOMPARE(ask(settings, false), "");
     }

@@ -152,7 +152,7 @@ private slots:
     {
         writeSettings("FlameKeyOverride=\nCFKeyOverride=0ld\n");
         GlobalSettings settings(m_secrets.get(), &m_log);
-        m_secrets->m_items.insert("ModrinthToken", "t0ken"); // nobody has asked for it yet
+        m_secrets->m_items.insert("ModrinthToken", "t0ken"); // the token has not been read before
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
         m_secrets->m_items.insert("ModrinthToken", "asked again");
         QCOMPARE(settings.get("ModrinthToken"), "t0ken");
@@ -238,7 +238,7 @@ private slots:
             settings.set("Language", "de");
             unsaved.retry();
         }
-        QCOMPARE(warnings.last(), QVariantList{settingsFile}); // the settings file is reported on its own
+        QCOMPARE(warnings.last(), QVariantList{settingsFile}); // only the settings file is named
 
         settings.set("ProxyPass", "");
         m_secrets->m_unavailable = false;
@@ -258,7 +258,7 @@ private slots:
             settings.set("ModrinthToken", "");
         }
         const auto items = m_secrets->m_items;
-        for (const bool isLocked : {true, false}) { // in the next two runs
+        for (const bool isLocked : {true, false}) { // two restarts
             m_secrets = std::make_unique<MemorySecretStore>();
             m_secrets->m_items = items;
             m_secrets->m_unavailable = isLocked;

@@ -54,7 +54,7 @@ private slots:
         QVERIFY(!afterClosing(title, fetch));
     }
 
-    /// Translations have a question under the name of whoever asks it.
+    /// The texts are translated in the context of the class that asks.
     void asksInThePlayersLanguage()
     {
         const auto ask = [](const char* context, const QString& title, auto question) {
@@ -134,7 +134,7 @@ private slots:
     void doesNotAskWhatTheSettingsAnswer()
     {
         m_services.settings()->set("SkipModpackUpdatePrompt", true);
-        const MessageBoxAnswerer player; // expects no box
+        const MessageBoxAnswerer player; // fails if a message box opens
         QCOMPARE(m_questions.askIfShouldUpdate(nullptr, {}), UpdateAnswer::CreateNew);
     }
 

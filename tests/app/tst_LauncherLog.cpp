@@ -17,7 +17,7 @@ namespace {
 
 constexpr auto childArgument = "--log-a-warning";
 
-/// What the program does when the test starts itself, to see what arrives on the error stream.
+/// Runs in a child process of the test, whose error stream the test reads.
 int logAWarning()
 {
     LauncherLog log;
@@ -82,7 +82,7 @@ private slots:
     {
         LauncherLog log;
         QCOMPARE(log.open(), "");
-        // A view that logs while it takes a line must neither wait for itself nor be told in between.
+        // A view may log while it handles a new line. That must neither block nor interrupt the view.
         bool answered = false;
         connect(log.model(), &LogModel::rowsInserted, this, [&answered] {
             if (!std::exchange(answered, true))

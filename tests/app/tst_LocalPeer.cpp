@@ -48,13 +48,13 @@ class tst_LocalPeer : public QObject
         startOther(QStringList{"answer", reply} + user);
         return m_other.waitForReadyRead() && m_other.readAllStandardOutput() == "ready\n";
     }
-    /// Of the socket.
+    /// The address of the socket.
     static QString address() { return FS::read(id.toString() + "-lockfile"); }
 
 private slots:
     void initTestCase()
     {
-        // Where everybody can write, another user has put something into the way.
+        // Another user has created a folder in the socket's place, where everybody can write.
         const QString open = m_folder.filePath("open");
         QVERIFY(QDir().mkpath(open + '/' + id.toString() + "/x"));
         QVERIFY(QFile::setPermissions(open, QFile::Permissions(0x7777)));
@@ -197,7 +197,7 @@ private slots:
         m_other.kill();
         QVERIFY(m_other.waitForFinished());
 
-        qunsetenv("XDG_RUNTIME_DIR"); // so that the new socket belongs where the old one was left
+        qunsetenv("XDG_RUNTIME_DIR"); // moves the new socket to the place of the old one
         QVERIFY(QFileInfo::exists(id.toString()));
         QVERIFY(!peer->isClient());
         startOther({"send", "hello"});
@@ -242,7 +242,7 @@ private slots:
         broken.disconnectFromServer();
         QTRY_COMPARE(broken.state(), QLocalSocket::UnconnectedState);
 
-        // Neither of these sockets keeps the others waiting.
+        // Neither of these two sockets blocks the others.
         startOther({"send", "last"});
         QTRY_VERIFY(m_received.endsWith("last"));
         QCOMPARE(m_received, messages + QList<QByteArray>{"last"});
@@ -260,7 +260,7 @@ private slots:
         QTRY_COMPARE(m_received, QList<QByteArray>{QByteArray("{\0\0", 3)});
     }
 
-    /// The other copy waits for the lock, and then does itself what it was asked to do.
+    /// The other copy waits for the lock, and then handles its message itself.
     void takesNothingMoreWhenItEnds()
     {
         const auto peer = makePeer();
@@ -270,7 +270,7 @@ private slots:
         socket.connectToServer(address());
         socket.write(frame(2, "{}"));
         socket.flush();
-        QLocalSocket next; // is refused after the first one has been read
+        QLocalSocket next; // refused, but only after the first message has been read
         next.connectToServer(address());
         next.write(frame(-1, {}));
         QTRY_COMPARE(next.state(), QLocalSocket::UnconnectedState);

@@ -91,7 +91,7 @@ private slots:
             [&] { QCOMPARE(row->text(0), request->url().toString()); }();
             [&] { QCOMPARE(row->text(1), request->failReason()); }();
             const auto* retry = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Retry);
-            [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // that is final
+            [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // a retry would not help
             [&] { QCOMPARE(dialog->windowHandle()->transientParent(), window.windowHandle()); }();
             return dialog;
         };

@@ -2,7 +2,7 @@
 #include "BuiltLauncher.h"
 #include "kit/KeyRingSession.h"
 
-/// What a player does with the whole launcher, and finds again the next day.
+/// Tests a player's evening with the whole launcher, and that everything is still there the next day.
 class tst_OneEvening : public QObject, KeyRingSession, BuiltLauncher
 {
     Q_OBJECT
@@ -15,10 +15,10 @@ private slots:
         services.offerSite();
         reach(services);
         FS::write(runningGame, {});
-        FS::write(m_data + "/tarnwick-launcher.cfg", "Language=en_US\n"); // as in the sample
+        FS::write(m_data + "/tarnwick-launcher.cfg", "Language=en_US\n"); // the sample has few French texts
         m_environment.insert("RUNNING_GAME", runningGame);
         m_environment.insert("GAME_SERVER", services.gameServers().first());
-        m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // those of the web engine
+        m_environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // the web engine leaks
         QCOMPARE(run({}, "evening"), 0);
         QCOMPARE(run({}, "nextEvening"), 0);
     }

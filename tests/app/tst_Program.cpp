@@ -5,7 +5,7 @@
 
 #include <csignal>
 
-/// Starts the launcher itself, as it was built.
+/// Tests the built launcher in processes of its own.
 class tst_Program : public QObject
 {
     Q_OBJECT
@@ -64,13 +64,13 @@ private slots:
         QCOMPARE(second.exitCode(), 0);
         QTRY_VERIFY2(logs("/a pack.zip") && logs("tarnwick-launcher://b"), log);
 
-        // A launch is handed over alone.
+        // With "--launch", the other arguments are not handed over.
         start(second, {"--launch", "Lost", "-I", "tarnwick-launcher://c"});
         QVERIFY(second.waitForFinished());
         QTRY_VERIFY2(logs("\"Lost\" resolves to nothing."), log);
         QVERIFY2(!log.contains("//c"), log);
 
-        // A busy copy gets its order once it goes on.
+        // A busy copy handles the message once it continues.
         kill(first.processId(), SIGSTOP);
         start(second, {"-I", "tarnwick-launcher://d"});
         QVERIFY(!second.waitForFinished(3000));

@@ -66,7 +66,7 @@
 
 namespace {
 
-constexpr int titleBar = 35; // in pixels of the screen, whatever the size of the letters
+constexpr int titleBar = 35; // in pixels of the screen, whatever the font size
 const QString longText = "A line as services and modpacks write them, about a file that cannot be found\n";
 
 class ScreenServices : public MainWindowServices
@@ -220,7 +220,7 @@ const std::pair<const char*, Opener> windows[] = {
 
 } // namespace
 
-/// Each window on a small screen: it fits, and so do the buttons on it.
+/// Opens each window on a small screen, and checks that it fits, with all its buttons.
 class tst_SmallScreen : public QObject
 {
     Q_OBJECT

@@ -59,7 +59,7 @@
 
 namespace {
 
-/// What the player does with the boxes that the start shows.
+/// The player's answers to the message boxes that appear during the start.
 struct Answers
 {
     QString title;
@@ -81,7 +81,7 @@ struct BusyDialog : QDialog
 
 } // namespace
 
-/// Starts the real application, again and again, in this process.
+/// Starts the real application repeatedly, in this process.
 class tst_Start : public QObject
 {
     Q_OBJECT
@@ -134,7 +134,7 @@ private slots:
     void initTestCase()
     {
         qputenv("TMPDIR", m_temporary.path().toUtf8());
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // where the player's key store is
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // keeps the developer's key store out
         qAddPreRoutine(prepareAnswers);
     }
 
@@ -156,7 +156,7 @@ private slots:
         QVERIFY(QDir().mkpath("data/instances/.tmp/left") && QDir().mkpath("data/pictures"));
         QVERIFY(QDir().mkpath("data/others!"));
         FS::write("data/instances/Pack/instance.cfg", "name=My Pack\niconKey=lost\n");
-        // An update that was cut off
+        // An interrupted update.
         for (const char* file : {"old.jar.before-left", "old.jar", "new.jar"})
             FS::write(QString("data/instances/Pack/%1").arg(file), file);
         FS::write("data/instances/.tmp/left/new.jar", "new.jar");
@@ -184,12 +184,12 @@ private slots:
 
         const AppServices* services = AppServices::instance();
         QVERIFY(services->icons() && services->themeManager() && services->translations() && services->logModel());
-        QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // until someone asks
+        QVERIFY(!services->javalist()->isLoaded() && !services->javalist()->getCurrentTask()); // loaded on request
         QVERIFY(services->metadataIndex());
         QCOMPARE(services->metadataIndex(), services->metadataIndex());
         QVERIFY(NetJob::s_openRetryWindow && dynamic_cast<InstanceQuestionBoxes*>(&InstanceQuestions::current()));
         FS::write("lost.png", testPicture(8, 8));
-        QCOMPARE(services->icons()->installIcon("lost.png"), "lost 2"); // the other one would become that of the pack
+        QCOMPARE(services->icons()->installIcon("lost.png"), "lost 2"); // without the "2", the pack would get this icon
         services->settings()->set("IconsDir", "pictures");
         QCOMPARE(services->icons()->getDirectory(), QDir::current().absoluteFilePath("pictures"));
         services->settings()->reset("IconsDir");
@@ -224,7 +224,7 @@ private slots:
         QTRY_COMPARE(menus->actions().first()->text(), "&Fichier");
     }
 
-    /// Without this, an archive with a name like "été" ends there.
+    /// Without this, the names in an archive would end at letters such as "é".
     void readsNamesWithoutALocale()
     {
         const QByteArray locale = qgetenv("LC_ALL");
@@ -242,11 +242,11 @@ private slots:
         QVERIFY(log().contains("Your instance path contains '!' and this is known to cause java problems!"));
     }
 
-    /// However often the pages are applied.
+    /// Applying the pages repeatedly must not change the settings either.
     void changesNoSettingThatNobodyTouched()
     {
         start({"--dir", "."});
-        AppServices::instance()->settings()->set("FallbackMRBlockedMods", 2); // as its check box stores it
+        AppServices::instance()->settings()->set("FallbackMRBlockedMods", 2); // the type that its check box stores
         const QString before = contentOf("tarnwick-launcher.cfg");
         const QList<BasePage*> pages = AppServices::instance()->createTarnwickSettingsPages();
         QStringList names;
@@ -255,7 +255,7 @@ private slots:
             QVERIFY(page->apply() && page->apply());
         }
         qDeleteAll(pages);
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // their search for Java
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // ends their search for Java
         QCOMPARE(names.join(' '), "General Language Appearance Minecraft Java Accounts Services Tools Proxy");
         QCOMPARE(contentOf("tarnwick-launcher.cfg"), before);
     }
@@ -304,15 +304,15 @@ private slots:
         QVERIFY(contentOf("tarnwick-launcher.cfg").contains("MainWindowGeometry="));
     }
 
-    /// Such as at the end of the desktop session, whatever is open.
+    /// The desktop session may end while any window is open.
     void endsWithTheFirstSignal()
     {
         start({"--dir", "."});
         quitOnSignals(m_app.get());
-        AppServices::instance()->settings()->set("JvmArgs", "-Xmx2G"); // which the settings warn of whenever they close
+        AppServices::instance()->settings()->set("JvmArgs", "-Xmx2G"); // the settings warn of this when they close
         answers.answerer->expectDialog("JVM arguments warning", [](QDialog&) { /* nobody is there */ });
         ScriptedTask download;
-        download.m_onAbort = [](ScriptedTask& task) { // winds down before it ends
+        download.m_onAbort = [](ScriptedTask& task) { // aborts with a delay
             return QMetaObject::invokeMethod(&task, &ScriptedTask::emitAborted, Qt::QueuedConnection);
         };
         QTimer::singleShot(0, this, [&] { AppServices::instance()->askForSettings(nullptr, "apis", "metaURL"); });
@@ -357,7 +357,7 @@ private slots:
         start({"--dir", "."});
         answers.answerer->expect("Changes are not saved", QMessageBox::Ok);
         AppServices::instance()->settings()->set("FlameKeyOverride", "k3y");
-        QVERIFY(AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame)); // until then, it counts
+        QVERIFY(AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame)); // usable for now
         QMetaObject::invokeMethod(m_app->showMainWindow(false), &QWidget::close, Qt::QueuedConnection);
         QCOMPARE(QApplication::exec(), 0);
         QVERIFY(answers.answerer->texts().last().contains("key store"));
@@ -418,11 +418,11 @@ private slots:
 
         QSignalSpy updates(AppServices::instance(), &AppServices::updateAllowedChanged);
         QVERIFY(m_app->launch(LaunchRequest{pack}));
-        QVERIFY(!m_app->launch(LaunchRequest{pack})); // while the first one is being prepared
+        QVERIFY(!m_app->launch(LaunchRequest{pack})); // refused while the first launch is being prepared
         QVERIFY(!m_app->kill(pack));
         main->close();
         logs->close();
-        QCloseEvent secondClick; // on the cross of a slow window
+        QCloseEvent secondClick; // a second click on the closing button, as the window reacts slowly
         QApplication::sendEvent(logs, &secondClick);
         window->close();
         QVERIFY(!m_app->shouldExitNow());
@@ -444,7 +444,7 @@ private slots:
         QVERIFY(m_app->updatesAreAllowed());
     }
 
-    /// The window and the launch of an instance go with it, and are not in the way of the next instance of that name.
+    /// The window and the launch of a deleted instance are closed too, so that a new instance can use its id.
     void forgetsAnInstanceThatVanishes()
     {
         makeInstance();
@@ -462,7 +462,7 @@ private slots:
         QVERIFY(m_app->launch(LaunchRequest{pack()}));
     }
 
-    /// As many lines as one log may have. These launches fail, as there is no game to start.
+    /// All logs together keep no more lines than one log may have. These launches fail, as there is no game.
     void keepsFewLinesOfEndedGames()
     {
         const QStringList ids = {"First", "Second"};
@@ -503,7 +503,7 @@ private slots:
         QCOMPARE(AppServices::instance()->instances()->count(), 1);
     }
 
-    /// The settings were opened from a page that goes with its instance, and nothing else was open.
+    /// The settings were opened from an instance's page, which closes with the instance. No other window was open.
     void showsTheInstancesOfANewFolder()
     {
         makeInstance();
@@ -587,12 +587,12 @@ private slots:
         answers.answerer->expect(title, QMessageBox::Ok);
         QTRY_COMPARE(answers.answerer->texts().size(), 1);
 
-        // The same from a later start, when no window is open while a game runs.
+        // A later start of the launcher requests this launch while a game runs and no window is open.
         openWindow<MainWindow>()->close();
         answers.answerer->expect(title, QMessageBox::Ok);
         receive(ApplicationMessage{"launch", {{"id", id}, {"profile", "Nobody"}}}.serialize());
         QTRY_COMPARE(answers.answerer->texts().size(), 2);
-        QVERIFY(openWindow<MainWindow>()); // where the player can go on, or end the launcher
+        QVERIFY(openWindow<MainWindow>()); // lets the player continue, or quit the launcher
     }
 
     void tellsThatARunningCopyDoesNotAnswer()
@@ -741,7 +741,7 @@ private slots:
         signIn.close();
         wizard->show();
 
-        // The browser may answer a sign-in. Other links wait for the main window, which asks about them.
+        // Replies to a sign-in are handled at once. Other links wait for the main window, which asks about them.
         QSignalSpy replies(AppServices::instance(), &AppServices::oauthReplyRecieved);
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://oauth/microsoft?code=1\"}}");
         QCOMPARE(replies, QList<QVariantList>({{QVariantMap{{"code", "1"}}}}));

@@ -16,7 +16,7 @@ namespace {
 const QString forge = "net.minecraftforge";
 const QString fabric = "net.fabricmc.fabric-loader";
 
-/// Such as "net.minecraft 2; mine 1 off".
+/// The components as text, such as "net.minecraft 2; mine 1 off".
 QString contentsOf(const PackProfile& list)
 {
     QStringList components;
@@ -28,7 +28,7 @@ QString contentsOf(const PackProfile& list)
 
 } // namespace
 
-/// The next version of a modpack takes the place of the one that a player has changed.
+/// Updates a modpack to whose components the player has added some.
 class tst_AddedComponents : public QObject
 {
     Q_OBJECT
@@ -62,7 +62,7 @@ private slots:
         QVERIFY(old.installAgents({"jars/agent.jar"}));
         for (int row = 7; row > 0; --row)
             old.move(row, PackProfile::MoveUp);
-        old.move(6, PackProfile::MoveUp); // "mine" before "b"
+        old.move(6, PackProfile::MoveUp); // moves "mine" before "b"
         for (const int row : {5, 6})
             old.getComponent(row)->setEnabled(false);
         old.saveNow();
@@ -78,7 +78,7 @@ private slots:
                                      "b (jar mod) off; new (jar mod); a (jar mod); agent (agent)");
         QCOMPARE(added.leftOut(), QStringList());
 
-        // Nothing is missing in the staging folder, and in the old one only what the pack had brought goes.
+        // All files are in the staging folder. From the old instance, only files that the pack had brought are removed.
         for (const QString& file : added.obsoleteFiles())
             QVERIFY2(QFile::remove(file), qPrintable(file));
         const QString root = m_game->instance().instanceRoot();

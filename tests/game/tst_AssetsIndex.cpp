@@ -17,7 +17,7 @@ class tst_AssetsIndex : public QObject
 
     std::unique_ptr<TemporaryData> m_data;
 
-    /// With single quotes, which are easier to read here.
+    /// Writes JSON given with single quotes, which read better here.
     static void writeIndex(QByteArray json) { FS::write("assets/indexes/1.json", json.replace('\'', '"')); }
 
     static AssetsIndex readIndex(const QByteArray& json)
@@ -74,7 +74,7 @@ private slots:
             "'missing': {'hash': 'f7ff9e8b7bb2e09b70935a5d785e0cc5d9d0abf0', 'size': 5}, "
             "'here': {'hash': 'aa', 'size': 5}, 'of any size': {'hash': 'bb'}, "
             "'evil': {'hash': '../../evil', 'size': 5}, 'dots': {'hash': '..x', 'size': 5}, 'none': {'size': 5}}}");
-        FS::write("assets/objects/aa/aa", "12345"); // of another content, which is not looked at
+        FS::write("assets/objects/aa/aa", "12345"); // of another content, but only the size is checked
         FS::write("assets/objects/bb/bb", "1");
 
         const LogCapture log;
@@ -110,7 +110,7 @@ private slots:
         writeIndex(index);
         QCOMPARE(AssetsUtils::getAssetsDir("1", "resources").path(), folder);
         QCOMPARE(AssetsUtils::getAssetsDir("1", "resources").path(), folder);
-        // What is remembered of the index goes with the file.
+        // Cached information about the index must not outlive the file.
         writeIndex("{'map_to_resources':  true}");
         QCOMPARE(AssetsUtils::getAssetsDir("1", "resources").path(), "resources");
         QVERIFY(QFile::remove("assets/indexes/1.json"));
@@ -143,7 +143,7 @@ private slots:
         FS::write("assets/objects/b/b", "text");
         FS::write(target + "/changed", "mine");
         FS::write(target + "/other", "mine too");
-        FS::write(target + "/cut", "sou"); // the launcher was killed
+        FS::write(target + "/cut", "sou"); // as if the launcher had been killed while copying
         writeIndex(
             "{'" + kind +
             "': true, 'objects': { "

@@ -90,7 +90,7 @@ private slots:
         const auto patch = QJsonDocument::fromJson(FS::read(component.getFilename())).object();
         QCOMPARE(patch["name"], "a 1");
 
-        component.setVersion("2"); // the version that it will return to
+        component.setVersion("2"); // revert() will return to this version
         QCOMPARE(component.getVersion(), "1");
         QCOMPARE(component.getVersionFile(), file);
         component.setVersion("1");
@@ -102,7 +102,7 @@ private slots:
         QVERIFY(component.revert());
     }
 
-    /// It was never asked for in any version.
+    /// The component had no version before it was imported with a file.
     void anImportedOneReturnsToTheVersionOfItsFile()
     {
         const auto file = std::make_shared<VersionFile>();
@@ -190,7 +190,7 @@ private slots:
     void loadersExcludeEachOther()
     {
         auto loaders = Component::KNOWN_MODLOADERS.keys();
-        QVERIFY(loaders.removeOne("com.mumfrey.liteloader")); // fits all other loaders
+        QVERIFY(loaders.removeOne("com.mumfrey.liteloader")); // works with all other loaders
         QVERIFY(Component(profile(), "com.mumfrey.liteloader").knownConflictingComponents().isEmpty());
         QCOMPARE(loaders.size(), 4);
         for (const QString& loader : std::as_const(loaders)) {

@@ -6,7 +6,7 @@
 
 #include <QTest>
 
-/// What becomes of a list of components, by what their versions need of each other.
+/// Tests how a list of components changes, depending on what their versions require of each other.
 class tst_ComponentResolution : public QObject
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ class tst_ComponentResolution : public QObject
 
     PackProfile& list() { return m_game->components(); }
 
-    /// "uid version marks: needs, needs; uid version"
+    /// Offers versions, written as "uid version marks: needs, needs; uid version".
     void offer(const QString& versions)
     {
         MetadataTree tree;
@@ -31,7 +31,7 @@ class tst_ComponentResolution : public QObject
         m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
     }
 
-    /// "uid version marks; uid version"
+    /// Adds components, written as "uid version marks; uid version".
     void add(const QString& components)
     {
         for (const QString& line : components.split("; ")) {
@@ -145,7 +145,7 @@ private slots:
         QTEST(result(), "expected");
     }
 
-    /// A folder in the place of its patch file cannot be deleted as a file.
+    /// The removal fails, as a folder has taken the place of the component's patch file.
     void endsWhenARemovalFails()
     {
         auto file = std::make_shared<VersionFile>();

@@ -8,7 +8,7 @@
 #include <QScopedValueRollback>
 #include <QTest>
 
-/// How the version data of components is loaded, and what happens to them when one of them was changed.
+/// Tests how the metadata of components is loaded, and how a changed component affects the others.
 class tst_ComponentUpdateTask : public QObject
 {
     Q_OBJECT
@@ -57,7 +57,7 @@ private slots:
         QCOMPARE(m_server->hits("/meta/index.json"), 0);
     }
 
-    /// The game would start without a part that its worlds need.
+    /// Otherwise the game would start without a component that its worlds need.
     void stopsAtAPatchFileThatCannotBeRead_data()
     {
         QTest::addColumn<QByteArray>("text");
@@ -90,7 +90,7 @@ private slots:
             QVERIFY(list().getComponent("loader")->isCustom());
             list().saveNow();
             QCOMPARE(FS::read(file("loader")), text);
-            QVERIFY(QFile::exists(file("mappings"))); // nothing else needs them
+            QVERIFY(QFile::exists(file("mappings"))); // nothing else requires it
             if (isEnabled)
                 QCOMPARE(FS::read(list().componentsFilePath()), components);
             list().getComponent("loader")->setEnabled(false);
@@ -126,7 +126,7 @@ private slots:
         QCOMPARE(m_server->hits("/meta/a/1.json"), 1);
     }
 
-    /// As a player meets it: started online once, then again when the service cannot be reached.
+    /// The instance was started online once, and is started again without the service.
     void isContentWithCopies_data()
     {
         QTest::addColumn<Net::Mode>("mode");
@@ -180,7 +180,7 @@ private slots:
         QVERIFY(task->wasAborted() && !list().getCurrentTask());
         QCOMPARE(list().lastFailure(), "Aborted");
         list().resolve(Net::Mode::Online);
-        m_game->reopen(); // the instance goes while its components are loaded
+        m_game->reopen(); // destroys the instance while its components are loading
     }
 
     void loadsWhatTheListHoldsInTheEnd()
@@ -231,7 +231,7 @@ private slots:
                  "No compatible version of stuck found for game 2");
     }
 
-    /// What a failure has left undone is done the next time, unless the player takes the change back.
+    /// A change that could not be completed is completed by the next resolution, unless the player reverts it.
     void finishesAChangeLater()
     {
         m_tree.add("game", "1", needs({"relic"}));
@@ -265,17 +265,16 @@ private slots:
         QCOMPARE(m_game->waitForComponents(), "");
         QCOMPARE(list().getComponentVersion("loader"), "3");
         QVERIFY(!list().getComponent("relic"));
-        const QByteArray saved = FS::read(list().componentsFilePath()); // at once, as the removal was
+        const QByteArray saved = FS::read(list().componentsFilePath()); // saved at once, like the removal
         QVERIFY2(!saved.contains("changedFrom") && !saved.contains("\"1\""), saved);
     }
 
-    /// The service does not tell which versions of the loader there are, until the end. Meanwhile the player changes
-    /// one more thing.
+    /// The service offers no list of the loader's versions until the end. Meanwhile the player makes another change.
     void letsALoaderFollowLater_data()
     {
         QTest::addColumn<QByteArray>("refused");
         QTest::addColumn<int>("status");
-        QTest::addColumn<QString>("changed"); // by the player
+        QTest::addColumn<QString>("changed"); // the player's other change
         QTest::addColumn<QString>("result");
 
         const QByteArray list = "loader/index.json";
@@ -339,7 +338,7 @@ private slots:
         QCOMPARE(versions.join(", "), result);
     }
 
-    /// What the service has not published yet can be there a moment later.
+    /// The service may publish a missing list a moment later.
     void asksAgainForAMissingList()
     {
         for (const QString version : {"1", "2", "3"}) {

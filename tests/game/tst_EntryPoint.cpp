@@ -7,7 +7,7 @@
 #include <QProcess>
 #include <QTest>
 
-/// The programs that start the game in the player's Java, run as the launcher does it, with a stub for the game.
+/// Tests the programs that start the game in the player's Java: runs them like the launcher, with a stub game.
 class tst_EntryPoint : public QObject
 {
     Q_OBJECT
@@ -140,7 +140,7 @@ private slots:
 
     void keepsTheSessionFromListeners()
     {
-        HttpServer server; // also the way to all other machines
+        HttpServer server; // also the proxy for all other machines
         server.on("/session/minecraft/join", Answer(204));
         for (const QString protocol : {"http", "https"})
             m_javaOptions << "-D" + protocol + ".proxyHost=127.0.0.1"
@@ -151,7 +151,7 @@ private slots:
         QCOMPARE(run({"mainClass StubGame", "param --get", join + "&serverId=a.b \"c\\", join + "&serverId=50%", join,
                       "param http://mcoapi.minecraft.net/worlds", "onlineFixes true", "launcher standard"},
                      "launch\n"),
-                 1); // as the last one does not answer
+                 1); // as the last address does not answer
         QCOMPARE(told("answer"), QStringList({"200 ok", "200 ok", "200 ok"}));
         QStringList asked;
         for (const HttpRequest& request : server.requests())
@@ -162,7 +162,7 @@ private slots:
     }
 
 private:
-    /// The exit code.
+    /// Runs the game, and returns the exit code.
     int run(const QStringList& script, const QByteArray& end)
     {
         const QString stub = QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar";
@@ -175,14 +175,14 @@ private:
         process.start(command.takeFirst(), command);
         process.write(script.join('\n').toUtf8() + '\n' + end);
         process.closeWriteChannel();
-        while (process.state() != QProcess::NotRunning) // servers of the test answer meanwhile
+        while (process.state() != QProcess::NotRunning) // the test's servers need the event loop meanwhile
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         m_output = process.readAllStandardOutput();
         m_errors = process.readAllStandardError();
         return process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
     }
 
-    /// What the stub game says in its lines "name=value".
+    /// The values that the stub game printed in its lines "name=value".
     QStringList told(const QString& name) const
     {
         QStringList values;

@@ -132,7 +132,7 @@ private slots:
         profiler->beginProfiling(m_launch.get());
         QTRY_COMPARE(ready.size(), 1);
         QTEST(ready[0][0].toString(), "message");
-        QTRY_VERIFY(profiler->findChildren<QProcess*>().isEmpty()); // the program has ended, which changes nothing
+        QTRY_VERIFY(profiler->findChildren<QProcess*>().isEmpty()); // the end of the program changes nothing
         if (attached)
             QTEST(attached->arguments(), "arguments");
         profiler->abortProfiling();
@@ -162,7 +162,8 @@ private slots:
 
     void stopsTheProfiler()
     {
-        // Runs inside of a script: what shells say of ended programs would meet a closed pipe, and end it too early.
+        // The shell's message about the ended process would meet a closed pipe and end the script, so errors are
+        // discarded.
         writeProgram("tool/visualvm", "#!/bin/sh\nexec 2>/dev/null\n(trap 'echo >asked; exit 1' TERM; echo >began\n"
                                       "while true; do sleep 0.01; done)\nexit 1\n");
         const auto profiler = makeProfiler("VisualVM");
@@ -178,7 +179,7 @@ private slots:
         QCOMPARE(aborted[0][0].toString(), "Profiler aborted");
     }
 
-    /// The profiler goes with its launch, but the player may still be looking at its window.
+    /// The profiler object is deleted with its launch, but the player may still use the program's window.
     void leavesItsWindowOpen()
     {
         writeProgram("tool/visualvm", "#!/bin/sh\necho >began\nwhile [ -e began ]; do sleep 0.01; done\necho >ended\n");
@@ -200,7 +201,7 @@ private slots:
         m_settings->set("MCEditPath", folder);
         QCOMPARE(editor.getProgramPath(), folder);
 
-        for (const char* script : {"mcedit.py", "mcedit.sh"}) { // the second is preferred
+        for (const char* script : {"mcedit.py", "mcedit.sh"}) { // the second script is preferred
             writeProgram(folder + '/' + script, "#!/bin/sh\necho $(basename $0) $1 $(basename $PWD)\n");
             QProcess process;
             MCEditTool::startApplication(process, editor.getProgramPath(), {"saves/world"}, editor.path());
@@ -216,7 +217,7 @@ private:
         QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner | QFile::ExeUser);
     }
 
-    /// For a game with the process id 4711.
+    /// Creates a profiler for a game with the process id 4711.
     std::unique_ptr<BaseProfiler> makeProfiler(const QString& name)
     {
         m_settings->set("JProfilerPath", "tool");

@@ -22,7 +22,7 @@ public:
 
 } // namespace
 
-/// What an import ends with: a folder with a whole instance, of which nothing else is known.
+/// Tests the last step of an import, which gets nothing but the folder of a complete instance.
 class tst_GameFilesTask : public QObject
 {
     Q_OBJECT

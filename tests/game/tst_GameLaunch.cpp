@@ -29,7 +29,7 @@ QString sha1(const QByteArray& content)
 
 } // namespace
 
-/// Whole launches with a real Java, the launcher's own jars and a small program in the game's place.
+/// Tests whole launches with a real Java, the launcher's own jars and a stub game.
 class tst_GameLaunch : public QObject
 {
     Q_OBJECT
@@ -112,7 +112,7 @@ void tst_GameLaunch::serveGame()
     MetadataTree tree;
     tree.add("net.minecraft", "1.0",
              {{"mainClass", "StubGame"},
-              {"compatibleJavaName", "jre-legacy"}, // not every machine has this one
+              {"compatibleJavaName", "jre-legacy"}, // few machines have this runtime
               {"minecraftArguments", "--username ${auth_player_name} --token ${auth_access_token}"},
               {"mainJar", QJsonObject{{"name", "com.mojang:minecraft:1.0:client"},
                                       {"downloads", QJsonObject{{"artifact", gameJar}}}}},
@@ -157,19 +157,19 @@ void tst_GameLaunch::startsWithNothingOnTheDisk()
     QVERIFY(QFileInfo(m_game->instance().gameRoot()).isDir());
     QVERIFY(!QFileInfo::exists(m_game->instance().getNativePath()));
 
-    // A second launch asks only what may have changed.
+    // A second launch requests only files that may have changed.
     const int jarRequests = m_server->hits("/game.jar");
     QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
     QCOMPARE(m_server->hits("/game.jar"), jarRequests);
 }
 
-/// As a player meets it: played once, then a new start of the launcher without a network.
+/// The game was played once, and the launcher was restarted without a network.
 void tst_GameLaunch::startsOfflineWithWhatIsThere()
 {
     QVERIFY2(launch(LaunchMode::Normal), qUtf8Printable(log()));
     m_server.reset();
     m_game->reopen();
-    // A server may run at home. Without a port, its name is looked up first; this one is refused at once.
+    // The player's own server may be on the local network. This invalid name fails at once, without a look-up.
     m_game->instance().settings()->set("JoinServerOnLaunch", true);
     m_game->instance().settings()->set("JoinServerOnLaunchAddress", "at..home");
     QVERIFY2(launch(LaunchMode::Offline), qUtf8Printable(log()));
@@ -187,7 +187,7 @@ void tst_GameLaunch::startsWithoutTheMetadataService()
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
 }
 
-/// A new instance comes with all that its game needs.
+/// Creating an instance also downloads all files of its game.
 void tst_GameLaunch::startsOfflineWhenJustCreated()
 {
     InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);
@@ -212,7 +212,7 @@ void tst_GameLaunch::playsWithAnOfflineAccount()
     runToEnd(*account->login());
     QCOMPARE(account->accountState(), AccountState::Ready);
 
-    QList<bool> uses; // changes when the game takes the account, and when it lets it go
+    QList<bool> uses; // emitted when the game starts and stops to use the account
     connect(account.get(), &MinecraftAccount::changed, this, [&] { uses.append(account->isInUse()); });
     const auto session = std::make_shared<AuthSession>();
     session->account = account;
@@ -232,7 +232,7 @@ void tst_GameLaunch::fetchesWhatIsMissingForAnOfflineAccount()
     QVERIFY2(log().contains("argument=Alex"), qUtf8Printable(log()));
     QVERIFY(QFile::exists("assets/indexes/1.0.json"));
 
-    // Once all is there, nobody is asked.
+    // Once all files are there, nothing is requested.
     const auto requests = m_server->requests().size();
     m_game->reopen();
     QVERIFY2(launch(m_game->instance(), session), qUtf8Printable(log()));
@@ -270,7 +270,7 @@ void tst_GameLaunch::runsCommandsInTheGameFolder()
     QVERIFY(QFile::exists(m_game->instance().gameRoot() + "/after"));
 }
 
-/// Except for the community's own instance, whose pack brings an icon.
+/// The community's own instance is an exception, as its pack contains an icon.
 void tst_GameLaunch::givesTheGameFolderItsIcon()
 {
     QPixmap picture(8, 8);

@@ -16,7 +16,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-/// The tasks that fetch what an instance needs before its game starts.
+/// Tests the tasks that download the files of an instance before its game starts.
 class tst_GameUpdateTasks : public QObject
 {
     Q_OBJECT
@@ -26,13 +26,13 @@ class tst_GameUpdateTasks : public QObject
 
     MinecraftInstance* instance() { return &m_game->instance(); }
 
-    /// "URL" stands for the server's address.
+    /// Adds a component. "URL" in its file is replaced by the server's address.
     void add(const QString& uid, QByteArray file)
     {
         m_game->add(uid, jsonObject(file.replace("URL", m_server->url("").toEncoded())));
     }
 
-    /// The reason of the failure.
+    /// Runs a task, and returns the reason of its failure.
     template <typename T>
     QString run()
     {
@@ -49,7 +49,7 @@ class tst_GameUpdateTasks : public QObject
         return paths;
     }
 
-    /// Its digest is that of the text, unless another is given.
+    /// Offers an asset index. `sha1` is the digest of the text by default.
     void setAssetIndex(const QByteArray& text, const QByteArray& id = "1", QByteArray sha1 = {})
     {
         if (sha1.isNull())
@@ -64,7 +64,7 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_game = std::make_unique<TestGame>();
-        m_game->set("NumberOfConcurrentDownloads", 1); // one after the other
+        m_game->set("NumberOfConcurrentDownloads", 1); // makes their order predictable
         m_game->set("ResourceURLOverride", m_server->url("/objects/").toString());
         m_game->set("LegacyFMLLibsURLOverride", m_server->url("/fml/").toString());
     }
@@ -152,7 +152,7 @@ private slots:
                  QList<QVariantList>({{"Updating assets index..."}, {"Getting the asset files from 127.0.0.1..."}}));
         QCOMPARE(contentOf("assets/objects/f7/" + hash), "Hello");
 
-        // The version file says that there is no newer index.
+        // The digest in the version file matches, so the index is not requested again.
         QCOMPARE(run<AssetUpdateTask>(), "");
         QCOMPARE(paths(), QList<QByteArray>({"/index", path}));
 
@@ -163,7 +163,7 @@ private slots:
 
         AssetUpdateTask aborted(instance());
         aborted.start();
-        QVERIFY(aborted.abort() && aborted.wasAborted()); // while it looks for the assets
+        QVERIFY(aborted.abort() && aborted.wasAborted()); // aborted while the task checks the assets
         const int requests = m_server->requests().size();
         m_server->on(path, Answer("Hello"));
         QCOMPARE(run<AssetUpdateTask>(), "");
@@ -199,7 +199,7 @@ private slots:
         QCOMPARE(contentOf("metacache").contains("asset_indexes"), reason.isEmpty());
     }
 
-    /// The server says "not modified" to a client that has the index which was there before.
+    /// The cached index belongs to another version, so the server's "not modified" must not count.
     void fetchesAnIndexInPlaceOfAnother()
     {
         auto* cache = m_game->services().metacache();
@@ -232,7 +232,7 @@ private slots:
         QVERIFY2(libraries.wasSuccessful(), qPrintable(libraries.failReason()));
         QCOMPARE(paths(), QList<QByteArray>({"/x/library/1/library-1.jar"}));
 
-        // The index is that of another version. The game goes without a sound that nobody gives.
+        // The index on the disk is for another version. The game starts without a sound that cannot be downloaded.
         setAssetIndex(R"({"objects": {"a": {"hash": "abcd", "size": 5}}})");
         FS::write("assets/indexes/1.json", "{}");
         m_server->on("/objects/ab/abcd", Answer::never());
@@ -246,7 +246,7 @@ private slots:
             QCOMPARE(m_server->hits("/objects/ab/abcd"), launch);
         }
 
-        // Without the service, that of the other version does.
+        // Without the service, the index of the other version is used.
         FS::write("assets/indexes/1.json", "{}");
         m_server->on("/index", Answer::never());
         runToEnd(assets);
@@ -269,7 +269,7 @@ private slots:
         looksForAssets.start();
         m_game->reopen();
         setAssetIndex("{}");
-        QCOMPARE(run<AssetUpdateTask>(), ""); // which takes longer
+        QCOMPARE(run<AssetUpdateTask>(), ""); // gives `looksForAssets` enough time to end
         QVERIFY(looksForAssets.isRunning());
     }
 
@@ -321,7 +321,7 @@ private slots:
         QCOMPARE(contentOf(instance()->libDir() + "/guava-12.0.1.jar"), "mine");
         QCOMPARE(contentOf(instance()->libDir() + "/argo-2.25.jar"), "argo");
 
-        // The next instance gets them without the network.
+        // The next instance copies these files from the cache.
         const auto hits = paths().size();
         QVERIFY(QFile::remove(instance()->libDir() + "/asm-all-4.0.jar"));
         QCOMPARE(run<LegacyFMLLibrariesTask>(), "");

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Has the update tasks that a test wants, and no components.
+/// An instance without components, with the update tasks that a test gives it.
 class ScriptedInstance : public MinecraftInstance
 {
 public:
@@ -119,7 +119,7 @@ private slots:
                                : new VanillaCreationTask(game, loader, std::make_shared<NumberedVersion>("47"));
         task->setName(InstanceName("My game", {}));
         task->setIconKey("creeper");
-        // There is nothing to download here, so it is skipped.
+        // Skips the download of the game's files, for which there is no server here.
         connect(
             task, &Task::abortButtonTextChanged, task, [task] { task->abort(); }, Qt::QueuedConnection);
         run(task);
@@ -264,7 +264,7 @@ private slots:
         QTEST(modsOfOld(), "mods");
     }
 
-    /// All that was downloaded for it is there, and the player can choose other versions.
+    /// The downloaded files are kept, and the player can select other versions.
     void keepsANewInstanceWithoutItsGame()
     {
         auto* const task = updateOfOld({}, false);
@@ -280,7 +280,7 @@ private slots:
         QVERIFY(QFile::exists("instances/New/minecraft/mods/new.jar"));
     }
 
-    /// A list of components that still waits to be saved is that of the old version.
+    /// The old list of components may still be waiting to be saved, and must not overwrite the new one.
     void keepsTheNewComponents()
     {
         m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,

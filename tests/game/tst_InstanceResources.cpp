@@ -28,7 +28,7 @@ private slots:
             folders << (list ? list->dir().dirName() : "none");
         QCOMPARE(folders,
                  QStringList({"mods", "coremods", "nilmods", "resourcepacks", "texturepacks", "shaderpacks", "none"}));
-        QVERIFY(!lists.at(2)->dir().exists()); // few games have such mods
+        QVERIFY(!lists.at(2)->dir().exists()); // not created, as few games have such mods
         QVERIFY(lists.at(3)->dir().exists());
         QCOMPARE(instance.worldList()->dir().dirName(), "saves");
     }
@@ -58,7 +58,7 @@ private slots:
         QCOMPARE(first->dir().path(), m_game->path("instances/test/minecraft/datapacks"));
 
         instance.settings()->set("GlobalDataPacksPath", "shared");
-        QVERIFY(first); // a page may show it yet
+        QVERIFY(first); // a page may still show the first list
         QCOMPARE(instance.dataPackList()->dir().path(), m_game->path("instances/test/minecraft/shared"));
         QTRY_VERIFY(!first);
         instance.settings()->set("GlobalDataPacksEnabled", false);

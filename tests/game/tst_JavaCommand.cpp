@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A jar in the instance, which no rule keeps out.
+/// A library in the instance's folder, without rules that could exclude it.
 QJsonObject localLibrary(const QString& name)
 {
     return {{"name", name}, {"BWR-hint", "local"}};
@@ -36,7 +36,7 @@ private slots:
         m_game->set("JavaVersion", "17.0.2");
         m_game->set("JavaArchitecture", "64");
         m_game->set("JavaRealArchitecture", "amd64");
-        m_game->instance().settings(); // reads what Java it is
+        m_game->instance().settings(); // loads the stored facts about Java
     }
     void cleanup() { m_game.reset(); }
 
@@ -103,7 +103,7 @@ private slots:
                          "-Xmx1024m", "--add-opens", "java.base/java.net=ALL-UNNAMED"}));
     }
 
-    /// Java would cut the path there.
+    /// Java ends the path of an agent at the first "=".
     void namesAgentsWithoutAnEqualsSign()
     {
         m_game.reset();
@@ -112,7 +112,7 @@ private slots:
         const auto agent = [this] { return m_game->instance().extraArguments().value(0); };
         QCOMPARE(agent(), "-javaagent:../libraries/agent-1.jar=x=1");
 
-        // From a folder behind a link, the way up does not lead back over the link.
+        // Behind a link, ".." leads to the parent of the link's target, not of the link.
         QVERIFY(QDir().mkpath("instances/a=b/on/disk") && QFile::link("on/disk", "instances/a=b/minecraft"));
         QCOMPARE(agent(), "-javaagent:../../libraries/agent-1.jar=x=1");
     }
@@ -213,7 +213,7 @@ private slots:
         qputenv("JAVA_TOOL_OPTIONS", "-Dbad");
         qputenv("STEAM_DYLD_INSERT_LIBRARIES", "overlay");
         m_game->instance().setName("My Game");
-        m_game->set("JavaPath", "sh"); // of the system
+        m_game->set("JavaPath", "sh"); // a program of the system, not the folder below
         QDir().mkdir("sh");
         m_game->set("Env", "{\"A\": 1, \"INST_ID\": \"other\"}");
         const QProcessEnvironment environment = m_game->instance().createEnvironment();
@@ -226,7 +226,7 @@ private slots:
             {"INST_DIR", m_game->path("instances/test")},
             {"INST_MC_DIR", m_game->path("instances/test/minecraft")},
             {"INST_JAVA", QStandardPaths::findExecutable("sh")},
-            {"INST_JAVA_ARGS", "-Duser.language=en -Xms512m -Xmx1024m"}, // without those for the dock of macOS
+            {"INST_JAVA_ARGS", "-Duser.language=en -Xms512m -Xmx1024m"}, // without the options for macOS
             {"NO_COLOR", "1"},
             {"DYLD_INSERT_LIBRARIES", "overlay"},
             {"A", "1"},
@@ -241,7 +241,7 @@ private slots:
         QVERIFY(!m_game->instance().getVariables().contains("DYLD_INSERT_LIBRARIES"));
     }
 
-    void needsNoScreen() // this program has none
+    void needsNoScreen() // this test has no QGuiApplication
     {
         m_game->set("LaunchMaximized", true);
         QVERIFY(m_game->instance().createLaunchScript(nullptr, nullptr).contains("\nwindowParams 854x480\n"));

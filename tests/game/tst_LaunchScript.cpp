@@ -75,7 +75,7 @@ private slots:
 
     void writesTheWholeScript()
     {
-        m_game->instance().setName("Fun\nlaunch\r\nabort"); // the breaks must not make lines of the script
+        m_game->instance().setName("Fun\nlaunch\r\nabort"); // line breaks must not add lines to the script
         m_game->set("OnlineFixes", true);
         m_game->add("net.minecraft", {{"mainClass", "a.Main"},
                                       {"appletClass", "a.Applet"},
@@ -116,7 +116,7 @@ private slots:
         QCOMPARE(params(), paramsOf(screen));
 
         QMainWindow window;
-        QCOMPARE(params(), paramsOf(screen)); // the window was never shown
+        QCOMPARE(params(), paramsOf(screen)); // the size is unknown, as the window was never shown
         window.show();
         const QMargins frame = window.windowHandle()->frameMargins();
         QVERIFY(!frame.isNull());

@@ -19,7 +19,7 @@
 
 namespace {
 
-/// Poses as Java: notes how it was started and what it was told until the last word, then does the rest.
+/// Writes a stand-in for Java, which records how it was started and the launch script, and then runs `rest`.
 void writeRecordingJava(const QByteArray& rest = "exit 0")
 {
     FS::write("java", "#!/bin/sh\n"
@@ -100,7 +100,7 @@ private slots:
         arguments << "-Djava.library.path=" + instance.getNativePath() << "-cp" << classPath.join(':')
                   << "org.vidaveridaduze.EntryPoint";
         QCOMPARE(noted("arguments"), arguments);
-        // Any Java but that of macOS refuses these.
+        // Only Java on macOS accepts these options.
         static const QRegularExpression onlyOnMacOS("^-X(dock|startOn)");
         QCOMPARE(instance.javaArguments().filter(onlyOnMacOS).size(), 3);
         QCOMPARE(arguments.filter(onlyOnMacOS), QStringList());
@@ -272,7 +272,7 @@ private:
         return m_launch.get();
     }
 
-    /// Why it failed; empty when it did not.
+    /// Runs the launch. Returns the reason of its failure, or an empty text.
     QString run(const std::function<void()>& whenReady)
     {
         runToEnd(*prepare(whenReady));

@@ -10,7 +10,7 @@ class tst_MaximizedGame : public QObject
     Q_OBJECT
 
 public:
-    /// Called before the application is made.
+    /// Called before the application is created.
     static void initMain() { qputenv("QT_SCALE_FACTOR", "2"); }
 
 private slots:

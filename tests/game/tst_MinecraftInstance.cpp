@@ -65,12 +65,12 @@ private slots:
         configure("OverrideMemory=true\nMinMemoryAlloc=700\nMinecraftWinWidth=100\n");
         SettingsObject* const own = m_game->instance().settings();
         SettingsObject* const global = m_game->services().settings();
-        QCOMPARE(own->get("MinMemAlloc").toInt(), 700); // as earlier versions called it
+        QCOMPARE(own->get("MinMemAlloc").toInt(), 700); // read from the setting's former name
         QCOMPARE(own->get("MinecraftWinWidth").toInt(), 854);
         own->set("OverrideMemory", false);
         QCOMPARE(own->get("MinMemAlloc").toInt(), 512);
 
-        // What is known of the global Java is shared, what is known of the instance's own Java is not read globally.
+        // All instances share facts about the global Java, but not those about an instance's own Java.
         own->set("JavaVersion", "17.0.1");
         QCOMPARE(global->get("JavaVersion"), "17.0.1");
         own->set("OverrideJavaLocation", true);
@@ -79,7 +79,7 @@ private slots:
         QCOMPARE(m_game->instance().getJavaVersion().major(), 21);
     }
 
-    /// As after a start, when nobody has asked for the settings yet.
+    /// The launcher has been restarted, and has not read these settings yet.
     void choosesItsJavaAgainForANewVersionOfItsPack()
     {
         m_game->set("AutomaticJavaSwitch", true);
@@ -202,7 +202,7 @@ private slots:
 
         QMenu menu;
         instance.populateLaunchMenu(&menu);
-        QVERIFY(menu.actions().last()->isEnabled()); // checked when the menu opens
+        QVERIFY(menu.actions().last()->isEnabled()); // enabled until the menu opens and checks
         emit menu.aboutToShow();
         QAction* const usable = menu.actions().at(menu.actions().size() - 2);
         QVERIFY(usable->isEnabled() && !menu.actions().last()->isEnabled());

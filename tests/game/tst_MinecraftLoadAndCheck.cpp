@@ -46,13 +46,13 @@ private slots:
         MinecraftLoadAndCheck online(&m_game->instance(), Net::Mode::Online);
         runToEnd(online);
         QVERIFY2(online.wasSuccessful(), qUtf8Printable(online.failReason()));
-        QVERIFY(!m_game->components().saveIsScheduled()); // it would undo what a command before the game changes
+        QVERIFY(!m_game->components().saveIsScheduled()); // saving would undo the changes of a pre-launch command
 
         m_game->components().setComponentVersion("net.minecraft", "2.0");
         runToEnd(online);
         QVERIFY2(online.failReason().contains("net.minecraft 2.0"), qUtf8Printable(online.failReason()));
 
-        // Offline, the resolution is over before there is a task to follow.
+        // Offline, the resolution ends before the launch can wait for its task.
         MinecraftLoadAndCheck offline(&m_game->instance(), Net::Mode::Offline);
         runToEnd(offline);
         QCOMPARE(offline.failReason(), "Some component metadata load tasks failed.");
@@ -83,9 +83,9 @@ private slots:
         MinecraftLoadAndCheck task(&m_game->instance(), Net::Mode::Online);
         task.start();
         QVERIFY(task.isRunning());
-        m_game->components().reload(Net::Mode::Offline); // as a window does when it opens
+        m_game->components().reload(Net::Mode::Offline); // as when the instance's window opens
         QCOMPARE(m_game->instance().getStatusbarDescription(), "Minecraft 1.0");
-        m_game->components().resolve(Net::Mode::Online); // as an edit does
+        m_game->components().resolve(Net::Mode::Online); // as when the player edits the components
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
         QVERIFY(m_game->components().getComponent("net.minecraft")->getVersionFile());
@@ -102,7 +102,7 @@ private slots:
         QVERIFY2(second.wasSuccessful(), qUtf8Printable(second.failReason()));
     }
 
-    /// A launch right after a change, and others after it.
+    /// Tests a launch directly after a change, and later ones.
     void needsAllThatAChangeNeeds()
     {
         MetadataTree tree;
@@ -129,14 +129,14 @@ private slots:
     {
         using Change = std::function<void(PackProfile&)>;
         QTest::addColumn<Change>("change");
-        QTest::addColumn<QString>("version"); // of the library
+        QTest::addColumn<QString>("version"); // version of the library after the launch
         QTest::newRow("none") << Change() << "1.0";
         QTest::newRow("without what is needed") << Change([](auto& components) { components.remove("lib"); }) << "1.0";
         QTest::newRow("other version") << Change([](auto& components) {
             components.setComponentVersion("net.minecraft", "2.0", true);
         }) << "2.0";
     }
-    /// The window of the instance has begun to look for newer metadata when the player launches offline.
+    /// The instance's window is looking for newer metadata when the player launches offline.
     void waitsOnlyForChangesOffline()
     {
         QFETCH(std::function<void(PackProfile&)>, change);
@@ -149,7 +149,7 @@ private slots:
         m_game->set("MetaURLOverride", tree.serve(*m_server).toString());
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
         m_game->components().saveNow();
-        QVERIFY(QFile::remove("meta/index.json")); // else the service gets some seconds only
+        QVERIFY(QFile::remove("meta/index.json")); // otherwise the task waits only a few seconds for the service
         m_game->reopen();
         m_server->holdBack("/meta/index.json");
 
@@ -166,7 +166,7 @@ private slots:
         QTRY_VERIFY(!task.isRunning());
         QVERIFY2(task.wasSuccessful(), qUtf8Printable(task.failReason()));
         QVERIFY(!components.getCurrentTask());
-        QVERIFY(!resolved.isEmpty()); // for the window
+        QVERIFY(!resolved.isEmpty()); // the window gets its result too
         QCOMPARE(components.getComponentVersion("lib"), version);
     }
 
@@ -183,7 +183,7 @@ private slots:
         QVERIFY2(again.wasSuccessful(), qUtf8Printable(again.failReason()));
         QCOMPARE(m_server->requests().size(), requests);
 
-        // The launcher ended before a change was finished.
+        // The launcher ended before the change was resolved.
         m_game->components().getComponent("net.minecraft")->setUpdateAction(UpdateActionImportantChanged{"0.9"});
         m_game->components().scheduleSave();
         m_game->reopen();
@@ -206,7 +206,7 @@ private slots:
         list.setComponentVersion("net.minecraft", "2.0", true);
         task.start();
         QVERIFY(task.abort());
-        QVERIFY(task.wasAborted() && list.getCurrentTask()); // the change has to be finished
+        QVERIFY(task.wasAborted() && list.getCurrentTask()); // the change must still be resolved
     }
 
 private:

@@ -99,12 +99,12 @@ private slots:
         QCOMPARE(result.error, error.replace("%1", path));
         QCOMPARE(list().rowCount(), 1);
 
-        // The player may still repair the file.
+        // The file stays as it is, as the player may still repair it.
         list().getComponent("a")->setImportant(true);
         list().saveNow();
         QVERIFY(file.isEmpty() || QFileInfo(path).size() == file.size());
 
-        // Before anything was read, nothing is written either.
+        // Nothing is saved before a file has been read.
         if (file.isEmpty())
             QVERIFY(QFile::remove(path));
         m_game->reopen();
@@ -124,7 +124,7 @@ private slots:
         QVERIFY(timer->isActive() && timer->isSingleShot());
         timer->stop();
         list().components().first()->setImportant(true);
-        QVERIFY(timer->isActive()); // each change starts it anew
+        QVERIFY(timer->isActive()); // each change restarts the timer
 
         timer->start(0);
         QTRY_VERIFY(!list().saveIsScheduled());
@@ -162,7 +162,7 @@ private slots:
         QVERIFY(storedText().contains("cachedName"));
     }
 
-    /// Commands that players run before the game may change it.
+    /// A pre-launch command may change the file.
     void leavesTheFileToOthersUntilSomethingChanges()
     {
         store(json("{'uid':'a'}"));
@@ -181,7 +181,7 @@ private slots:
         QVERIFY(storedText().contains("important"));
     }
 
-    /// The end of a resolution may fall into an update.
+    /// A resolution may end during an update of the instance.
     void leavesTheFileToAnUpdate()
     {
         const QByteArray old = storedText();
@@ -272,7 +272,7 @@ private slots:
         QCOMPARE(profile->getMainClass(), "B");
 
         list().components().last()->setEnabled(false);
-        QCOMPARE(list().getProfile(), profile); // until the next resolution
+        QCOMPARE(list().getProfile(), profile); // unchanged until the next resolution
         list().resolve(Net::Mode::Offline);
         QCOMPARE(list().getProfile()->getMainClass(), "A");
     }
@@ -290,7 +290,7 @@ private slots:
         store({});
         QVERIFY(list().reload(Net::Mode::Offline).success);
         QCOMPARE(list().getCurrentTask(), first);
-        QCOMPARE(list().rowCount(), 1); // it was not read again
+        QCOMPARE(list().rowCount(), 1); // the file was not read again
 
         list().resolve(Net::Mode::Online);
         const auto second = list().getCurrentTask();
@@ -302,7 +302,7 @@ private slots:
         QVERIFY(!list().getCurrentTask());
         QCOMPARE(list().lastFailure(), "Aborted");
         store({});
-        QVERIFY(list().reload(Net::Mode::Online).success); // now it is read, and there is nothing to load
+        QVERIFY(list().reload(Net::Mode::Online).success); // reads the file, which has nothing to resolve
         QCOMPARE(list().rowCount(), 0);
         QCOMPARE(list().lastFailure(), "");
     }
@@ -316,7 +316,7 @@ private:
     }
     void store(const QByteArray& components)
     {
-        list().saveNow(); // else it would replace this file before the next look at it
+        list().saveNow(); // otherwise a pending save would replace this file
         FS::write(list().componentsFilePath(), fileWith(components));
     }
     QByteArray storedText() { return FS::read(list().componentsFilePath()); }

@@ -68,7 +68,7 @@ private slots:
         for (const QString& name : names)
             m_game->add(name);
 
-        QSortFilterProxyModel view; // only knows what the signals tell
+        QSortFilterProxyModel view; // sees only changes that are signalled
         view.setSourceModel(&list());
         QCOMPARE(view.rowCount(), names.size());
         const auto profile = list().getProfile();
@@ -109,7 +109,7 @@ private slots:
             QCOMPARE(patchOf(component->getID()), patch);
         }
 
-        const QString gone = listingOf(folderOf(false)).first(); // the player deletes one by hand
+        const QString gone = listingOf(folderOf(false)).first(); // as if deleted by the player
         QVERIFY(QFile::remove(folderOf(false) + "/" + gone));
         while (list().rowCount() > 0)
             QVERIFY(list().remove(0));
@@ -165,7 +165,7 @@ private slots:
     {
         m_game->add("important");
         list().getComponent(0)->setImportant(true);
-        // A jar mod with natives has no jar to delete.
+        // A jar mod with natives has no jar that could be deleted.
         const QJsonObject natives{
             {"name", "a:b:1"}, {"BWR-hint", "local"}, {"natives", QJsonObject{{"linux", "x"}, {"osx", "x"}}}};
         m_game->add("natives", {{"jarMods", QJsonArray{natives}}});
@@ -183,7 +183,7 @@ private slots:
         QCOMPARE(uids(), "important");
     }
 
-    /// The launcher may be killed at any time.
+    /// The launcher may be killed at any time, so the list is saved at once.
     void savesTheListTogetherWithOtherFiles()
     {
         makeFiles(m_game->path(), {"mod.jar"});
@@ -201,7 +201,7 @@ private slots:
             QVERIFY(!list().remove(0));
             QVERIFY(QFile::exists(patch));
         }
-        QVERIFY(QFile::remove(patch) && QDir().mkpath(patch + "/kept")); // cannot be deleted as a file
+        QVERIFY(QFile::remove(patch) && QDir().mkpath(patch + "/kept")); // deleting this folder as a file fails
         QVERIFY(!list().remove(0));
         QCOMPARE(uids(), "customjar a");
         QCOMPARE(savedUids(), "customjar a");
@@ -218,7 +218,7 @@ private slots:
         list().appendComponent(component);
         m_game->add("b");
 
-        QVERIFY(!list().revertToBase(0) && !list().revertToBase(1)); // "b" is in no index
+        QVERIFY(!list().revertToBase(0) && !list().revertToBase(1)); // the index does not know "b"
         QVERIFY(!list().customize(1));
         const auto profile = list().getProfile();
         QVERIFY(list().customize(0));
@@ -237,7 +237,7 @@ private slots:
         QCOMPARE(uids(), "a");
         QCOMPARE(list().getComponent(0)->data().version, "1");
         QVERIFY(list().getComponent(0)->data().important);
-        QVERIFY(!list().getCurrentTask()); // only a change has to be resolved
+        QVERIFY(!list().getCurrentTask()); // nothing changed, so nothing is resolved
 
         QVERIFY(list().installEmpty("b", "B"));
         QVERIFY(list().setComponentVersion("b", "2"));
@@ -254,7 +254,7 @@ private slots:
     void knowsItsModLoaders_data()
     {
         QTest::addColumn<QString>("game");
-        QTest::addColumn<QStringList>("loaders"); // a disabled one begins with "-"
+        QTest::addColumn<QStringList>("loaders"); // disabled loaders begin with "-"
         QTest::addColumn<ModLoaderTypes>("present");
         QTest::addColumn<QList<ModLoaderType>>("supported");
 

@@ -48,8 +48,8 @@ private slots:
     void init()
     {
         m_game = std::make_unique<TestGame>();
-        m_game->set("JavaRealArchitecture", "amd64"); // decides which natives fit
-        m_game->instance().settings();                // as every launch begins
+        m_game->set("JavaRealArchitecture", "amd64"); // decides which natives are used
+        m_game->instance().settings();                // read at the start of each launch
     }
 
     void cleanup()
@@ -85,7 +85,7 @@ private slots:
         QVERIFY(!account->isInUse());
 
         start<ClaimAccount>(session);
-        m_step.reset(); // the launcher ends before the game
+        m_step.reset(); // as when the launcher ends before the game
         QVERIFY(!account->isInUse());
 
         session->launchMode = LaunchMode::Offline;
@@ -171,7 +171,7 @@ private slots:
         QTest::addColumn<bool>("ignore");
         QTest::addColumn<int>("memory");
         QTest::addColumn<QString>("reason");
-        QTest::addColumn<QStringList>("lines"); // only how they begin
+        QTest::addColumn<QStringList>("lines"); // the beginnings of the lines
         const QString incompatible = "Incompatible Java major version";
         QTest::newRow("fits") << "17.0.1" << QJsonArray{8, 17} << false << 2048 << "" << QStringList();
         QTest::newRow("any") << "" << QJsonArray{} << false << 2048 << "" << QStringList();
@@ -208,7 +208,7 @@ private slots:
         makeFiles(instancePath("minecraft"), {"bin/minecraft.jar"});
         m_game->add("game", {{"mainJar", library("a:game:1")}});
         start<ModMinecraftJar>();
-        QVERIFY(QFile::exists(jar)); // without jar mods, the step leaves it alone
+        QVERIFY(QFile::exists(jar)); // unchanged, as there are no jar mods
 
         QJsonObject mod = library("a:mod:1");
         mod["BWR-hint"] = "local";
@@ -266,7 +266,7 @@ private slots:
     void removesForeignNatives()
     {
         const QString natives = instancePath("natives");
-        m_game->add("plain"); // without natives of its own
+        m_game->add("plain"); // a component without natives
         makeFiles(instancePath(), {"natives/liba.so", "elsewhere/file"});
         start<ExtractNatives>();
         QVERIFY(m_step->wasSuccessful());
@@ -290,7 +290,7 @@ private slots:
 
     void extractsNoNativesElsewhere()
     {
-        // The player may keep the folder of instances behind a link.
+        // The folder of the instances may be a link.
         QVERIFY(QDir().rename("instances", "real") && QFile::link("real", "instances"));
         const QString jar = addNatives({{"liba.so"}, {"../climber"}});
         const QString reason = QString("Couldn't extract native jar '%1' to destination '%2'")
@@ -351,7 +351,7 @@ private:
     QString instancePath(const QString& name = {}) const { return m_game->instance().instanceRoot() + '/' + name; }
     QStringList log() const { return gameLog(*m_launch); }
 
-    /// A launch that has this step alone. Returns why it failed.
+    /// Runs a launch with only this step. Returns the reason of its failure.
     template <typename Step, typename... Args>
     QString run(const Args&... args)
     {
@@ -361,7 +361,7 @@ private:
         return m_launch->failReason();
     }
 
-    /// The same, stopped before the end of the launch.
+    /// Runs the same step, but stops before the launch ends.
     template <typename Step, typename... Args>
     void start(const Args&... args)
     {
@@ -372,7 +372,7 @@ private:
         m_step->start();
     }
 
-    /// Returns the path of the jar.
+    /// Adds a library with these natives. Returns the path of its jar.
     QString addNatives(const QList<ArchivedEntry>& entries)
     {
         m_game->add("game", {{"libraries", QJsonArray{library("a:native:1", true)}}});

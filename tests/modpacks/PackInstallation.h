@@ -12,8 +12,8 @@
 
 #include <QRegularExpression>
 
-/// A launcher that installs modpacks. All of the internet is one server, to be scripted by the test. It has the files
-/// of some games, such as "1.20.1", and those of a version "1" of each mod loader.
+/// A launcher that installs modpacks. All its requests go to one server, which the test scripts. That server already
+/// has the files of some games, such as "1.20.1", and a version "1" of each mod loader.
 class PackInstallation
 {
 public:
@@ -53,7 +53,7 @@ public:
     HttpServer& server() { return m_server; }
     TestServices& services() { return m_game.services(); }
 
-    /// One more version of a component.
+    /// Offers another version of a component.
     void offer(const QString& uid, const QString& version, const QJsonObject& members)
     {
         m_metadata.add(uid, version, members);
@@ -64,7 +64,7 @@ public:
     {
         return m_instances.wrapInstanceTask(std::unique_ptr<InstanceTask>(installer));
     }
-    /// The reason when that failed.
+    /// Returns the reason of a failure, or an empty text.
     QString install(InstanceTask* installer)
     {
         const auto task = wrap(installer);
@@ -73,7 +73,7 @@ public:
         return task->failReason();
     }
 
-    /// Null when there is none of this name.
+    /// Null if there is no instance of this name.
     MinecraftInstance* installed(const QString& name)
     {
         for (int row = 0; row < m_instances.count(); ++row) {
@@ -91,7 +91,7 @@ private:
     InstanceList m_instances{m_game.services().settings(), "instances", nullptr, &TestGame::makeInstance};
 };
 
-/// What it is made of, such as "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ".
+/// The instance's components, such as "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ".
 inline QString componentsOf(const MinecraftInstance& instance)
 {
     QStringList components;
@@ -103,7 +103,7 @@ inline QString componentsOf(const MinecraftInstance& instance)
     return components.join(", ").remove(id);
 }
 
-/// What it is an instance of: service, id and name of the pack, id and name of its version.
+/// The pack that the instance belongs to: service, id and name of the pack, id and name of its version.
 inline QString packOf(const MinecraftInstance& instance)
 {
     return QStringList{instance.getManagedPackType(), instance.getManagedPackID(), instance.getManagedPackName(),

@@ -6,12 +6,12 @@
 
 #include <QFile>
 
-/// The player who is asked while a modpack is installed, and agrees to all unless a test says otherwise.
+/// Answers the questions of installers in place of the player, with "yes" unless a test says otherwise.
 struct PackPlayer
 {
-    std::optional<QStringList> optionalFiles = QStringList(); ///< to enable
+    std::optional<QStringList> optionalFiles = QStringList(); ///< the files to enable
     bool trusts = true;
-    bool suppliesFiles = true; ///< those that lie in "downloads" under their names
+    bool suppliesFiles = true; ///< from the folder "downloads"
     bool updatesWithoutIndex = true;
     UpdateAnswer update = UpdateAnswer::UpdateExisting;
     bool updatesWhileRunning = true;
@@ -19,7 +19,7 @@ struct PackPlayer
     SavesAnswer saves = SavesAnswer::KeepSaves;
 
     QStringList asked = {};
-    std::function<void()> whileAsked = [] {}; ///< whether to update
+    std::function<void()> whileAsked = [] {}; ///< called when an update is offered
 };
 
 class AnswersAboutPacks : public PackQuestions

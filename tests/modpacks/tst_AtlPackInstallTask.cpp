@@ -20,7 +20,7 @@ namespace {
 
 const QByteArray packPath = "/containers/atl/packs/MyPack/versions/1%231/";
 
-/// Remembers what it was asked.
+/// Records the questions.
 class Player : public UserInteractionSupport
 {
 public:
@@ -42,7 +42,7 @@ public:
     QStringList m_offered;
 };
 
-/// The members that each mod has to have, and others.
+/// A mod with the required members, and others.
 QJsonObject mod(const QString& file, const QString& type, const QByteArray& members = "{}")
 {
     const QJsonObject mod{{"name", file}, {"version", "1"},       {"url", "files/" + file}, {"file", file},
@@ -135,7 +135,7 @@ private slots:
         QCOMPARE(task->warnings().size(), 1);
     }
 
-    /// The two files have one name, no digest, and the same date at the service.
+    /// Both files have the same name and the same date on the server, and no digest.
     void keepsFilesOfOneNameApart()
     {
         server().answerBelow("/containers/atl/files/", [](const HttpRequest& request) {
@@ -153,7 +153,7 @@ private slots:
         QVERIFY(contentOf(m_launcher->installed("Another")->gameRoot() + "/mods/a.jar").endsWith("/3"));
     }
 
-    /// The service has no digests of these, and the player fetches one of them by hand.
+    /// The service has no digests for these files, and the player downloads one by hand.
     void keepsTheOrderOfThePack()
     {
         const auto archive = [](const QByteArray& content) { return archiveOf({{"x", content}}); };
@@ -168,7 +168,7 @@ private slots:
         QCOMPARE(contentOf(m_launcher->installed("New")->gameRoot() + "/x"), "3");
     }
 
-    /// Libraries of an instance lie side by side.
+    /// All libraries of an instance are in one folder.
     void hasAFileForEachLibrary()
     {
         QJsonArray libraries;
@@ -315,7 +315,7 @@ private slots:
         QCOMPARE(server().hits(packPath + "Configs.json"), 1);
     }
 
-    /// The launcher can end at any time.
+    /// The task may be destroyed at any time, as when the launcher ends.
     void canVanishWhileItWaits_data()
     {
         QTest::addColumn<QByteArray>("path");
@@ -381,7 +381,7 @@ private:
 
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<Player> m_player;
-    QJsonObject m_version; ///< "Configs.json"
+    QJsonObject m_version; ///< content of "Configs.json"
 };
 
 QTEST_GUILESS_MAIN(tst_AtlPackInstallTask)

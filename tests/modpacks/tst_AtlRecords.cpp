@@ -11,7 +11,7 @@ using namespace ATLauncher;
 
 namespace {
 
-/// A document that says only this, and what each of its kind has to.
+/// Loads a document with these members and the required ones.
 PackVersion loadWith(const QByteArray& members)
 {
     return loadVersion(jsonObject(R"({"version": "1", "minecraft": "1.7.10", )" + members + "}"));
@@ -86,7 +86,7 @@ private slots:
         QVERIFY(mod.isHiddenOrLibrary() && !mod.optional && !mod.client);
         QCOMPARE(loadMod(R"("type": "extract", "extractFolder": "a")").extractFolder, "");
 
-        // The loader itself is listed as if it were a mod for the game's jar.
+        // The service lists the loader itself as a mod for the game's jar.
         QCOMPARE(loadMod(R"("type": "jar")").type, ModType::Jar);
         QCOMPARE(loadMod(R"("type": "jar", "name": "Minecraft Forge")").typeText, "forge");
         QCOMPARE(loadMod(R"("type": "mods", "name": "Minecraft Forge")").type, ModType::Mods);

@@ -16,7 +16,7 @@ QString sha1(const QByteArray& content)
     return Hashing::hash(content, Hashing::Algorithm::Sha1);
 }
 
-/// As if the file had been there for long.
+/// Makes the file look like an old one.
 void makeOld(const QString& path)
 {
     QFile file(path);
@@ -44,7 +44,7 @@ class tst_BlockedModFinder : public QObject
 
     QString download(const QString& name) const { return m_data->path("downloads/" + name); }
 
-    /// The names of the files that were found, in the order of the mods.
+    /// The names of the found files, in the order of the mods.
     QStringList found() const
     {
         QStringList names;
@@ -57,7 +57,7 @@ class tst_BlockedModFinder : public QObject
     {
         return {{.name = "last1.jar", .hash = sha1("last1.jar")}, {.name = "last2.jar", .hash = sha1("last2.jar")}};
     }
-    /// The files of each look are hashed together, and the last mods are found by two looks.
+    /// Waits until all files have been checked: each scan hashes its files together, and the last mods need two scans.
     void waitForAll()
     {
         for (const QString last : {"last1.jar", "last2.jar"}) {
@@ -122,7 +122,7 @@ private slots:
         BlockedModFinder finder(m_mods, "sha1");
         finder.start();
 
-        // One browser writes the file in place, another makes an empty one first and replaces it in the end.
+        // One browser writes into the final file. Another first creates an empty file, and replaces it in the end.
         QFile file(download("a.jar"));
         QVERIFY(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
         file.write("who");
@@ -135,7 +135,7 @@ private slots:
         std::filesystem::rename(download("b.part").toStdString(), download("b.jar").toStdString());
         QTRY_COMPARE(found().first(2), QStringList({"a.jar", "b.jar"}));
 
-        // The player fetches it again, and replaces the first one.
+        // The player downloads the first file again, over the old one.
         FS::write(download("a.jar"), "who");
         QTRY_COMPARE(found().first(2), QStringList({"", "b.jar"}));
         FS::write(download("a.jar"), "whole");
@@ -157,7 +157,7 @@ private slots:
                   {.name = "b.jar", .hash = sha1("B")}};
         BlockedModFinder finder(m_mods, "sha1");
         finder.start();
-        QTRY_VERIFY(!finder.watchedFolders().isEmpty()); // it has begun
+        QTRY_VERIFY(!finder.watchedFolders().isEmpty()); // the first scan has begun
         writeOldFile(download("b.jar"), "B");
         QVERIFY(QFile::rename(download("large.jar"), download("large (1).jar")));
         QTRY_COMPARE(found(), QStringList({"large (1).jar", "b.jar"}));

@@ -18,7 +18,7 @@
 
 namespace {
 
-const QString blockedMod = "rune-stones-1.1.jar"; ///< of the pack, from its version 1.1 on
+const QString blockedMod = "rune-stones-1.1.jar"; ///< part of the pack from version 1.1 on
 
 } // namespace
 
@@ -33,13 +33,13 @@ class tst_FlameCreationTask : public QObject
     HttpServer& server() { return m_launcher->server(); }
     PackPlayer& player() { return m_launcher->player(); }
 
-    /// Why it failed.
+    /// Imports a pack. Returns the reason of a failure, or an empty text.
     QString import(const QString& archive, const QString& version, QMap<QString, QString> about = {})
     {
         auto task = std::make_unique<InstanceImportTask>(QUrl::fromLocalFile(QFileInfo(archive).absoluteFilePath()),
                                                          false, nullptr, std::move(about));
         task->setName(InstanceName("Trails", version));
-        if (instance()) { // an update from its window
+        if (instance()) { // an update started in the instance's window
             InstanceName oldName;
             oldName.setModifiedName(instance()->name());
             task->setName(oldName);
@@ -60,7 +60,7 @@ class tst_FlameCreationTask : public QObject
                        {"pack_version_id", "file of " + version},
                        {"original_instance_id", instance() ? "Trails" : ""}});
     }
-    /// A small pack. `minecraft` and the other members go into its manifest.
+    /// Imports a small pack. `minecraft` and the other members go into its manifest.
     QString importPack(const QByteArray& minecraft, QJsonObject members = {}, const QList<ArchivedEntry>& entries = {})
     {
         members.insert("manifestType", "minecraftModpack");
@@ -70,7 +70,7 @@ class tst_FlameCreationTask : public QObject
         return import("pack.zip", {}, {{"original_instance_id", instance() ? "Trails" : ""}});
     }
 
-    /// A pack whose only file is a world, called "Far Away" and archived without its folder.
+    /// Imports a pack whose only file is a world named "Far Away", archived without its folder.
     QString importWorld(int fileId, const QJsonObject& members = {}, int classId = 17)
     {
         server().on("/world.zip", Answer(archiveOf({{"level.dat", levelDat({{"LevelName", "Far Away"}})}})));
@@ -94,7 +94,7 @@ class tst_FlameCreationTask : public QObject
         return qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById("Trails"));
     }
     static QString path(const QString& file) { return "instances/Trails/" + file; }
-    /// Without the records of the mods.
+    /// The files of the instance, without the metadata of the mods.
     static QStringList files(const QString& folder)
     {
         QStringList found = filesOf(path(folder));
@@ -142,7 +142,7 @@ private slots:
                               "mods/lantern-lib-fabric-2.0.0.jar", "mods/rune-stones-1.1.jar",
                               "mods/torch-rain-0.3.jar.disabled", "resourcepacks/paper-world-r4.zip",
                               "resourcepacks/soft-stones-1.0.zip", "saves/First Trail/level.dat"}));
-        QVERIFY(instance()->dataPackList());                          // which its window shows
+        QVERIFY(instance()->dataPackList());                          // created for the instance's window
         QCOMPARE(listingOf(path("minecraft/mods/.index")).size(), 5); // one for each mod
         QCOMPARE(componentsOf(*instance()), "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 0.16.9");
         QCOMPARE(instance()->name(), "Trails 1.1");
@@ -154,7 +154,7 @@ private slots:
     {
         QTest::addColumn<QByteArray>("minecraft");
         QTest::addColumn<QString>("overrides");
-        QTest::addColumn<QString>("result"); ///< components or the error
+        QTest::addColumn<QString>("result"); ///< the components, or the error
         QTest::addColumn<QString>("warning");
         const auto row = [](const char* name, const char* minecraft, const char* result, const char* warning = "",
                             const char* overrides = "") {
@@ -197,7 +197,7 @@ private slots:
             QCOMPARE(m_import->warnings().join('\n'), warning);
     }
 
-    /// Nothing that the archive has beside its overrides becomes part of the instance.
+    /// Only the overrides of the archive become part of the instance.
     void setsUpTheInstance()
     {
         const QString error =
@@ -220,7 +220,7 @@ private slots:
         QCOMPARE(m_import->warnings().size(), 1);
     }
 
-    /// The links lead elsewhere once the overrides are put into the instance.
+    /// Inside the instance, these links would lead to other folders.
     void leavesOutLinksToOtherFolders()
     {
         QCOMPARE(importPack("{'version': '1.20.1'}", {{"overrides", "a/b/c"}},
@@ -271,7 +271,7 @@ private slots:
 
     void keepsFilesOfOneProjectApart()
     {
-        QJsonArray offered; // also the old files, one of which has no record
+        QJsonArray offered; // includes the old files, one of which has no metadata
         const auto importVersion = [this, &offered](int version) {
             QJsonArray entries;
             for (const int number : {0, 1}) {
@@ -312,12 +312,12 @@ private slots:
         makeFiles(game, {"mods/own.jar", "options.txt", "saves/First Trail/level.dat", "saves/Mine/level.dat"});
         const QDir records(game + "mods/.index");
         const QByteArray record = FS::read(records.filePath("fabric-api.pw.toml"));
-        Packwiz::V1::Mod updated = Packwiz::V1::fromText(record, "fabric-api"); // by the player
+        Packwiz::V1::Mod updated = Packwiz::V1::fromText(record, "fabric-api"); // updated by the player
         QVERIFY(QFile::rename(game + "mods/" + updated.filename, game + "mods/fabric-api-0.99.jar"));
         updated.filename = "fabric-api-0.99.jar";
         updated.fileId = 99;
         writeRecord(records, updated);
-        // Some packs bring the records themselves.
+        // Some packs contain the metadata of mods.
         FS::write(path("flame/overrides.txt"), "mods/.index/kotlin-for-fabric.pw.toml\n");
         instance()->setNotes("mine");
         PackProfile* const components = instance()->getPackProfile();
@@ -326,7 +326,7 @@ private slots:
 
         QCOMPARE(importTrails("2.0-beta"), "");
         QCOMPARE(components->getComponentVersion("net.minecraft"), "1.21.4");
-        QCOMPARE(player().asked, QStringList()); // these files have not changed
+        QCOMPARE(player().asked, QStringList()); // the blocked files have not changed
         QCOMPARE(m_import->warnings(), QStringList());
         QCOMPARE(
             files(".minecraft"),
@@ -373,7 +373,7 @@ private slots:
 
     void showsTheFirstDataPacksOfAnUpdate_data()
     {
-        QTest::addColumn<bool>("isHidden"); ///< by the player
+        QTest::addColumn<bool>("isHidden"); ///< whether the player has hidden the page
         QTest::newRow("usual") << false;
         QTest::newRow("hidden") << true;
     }
@@ -400,7 +400,7 @@ private slots:
         QVERIFY(instance()->isBeingUpdated());
     }
 
-    /// They were fetched by hand.
+    /// Players download blocked mods by hand.
     void takesBlockedModsFromTheDownloadsWhenItIsInPlace()
     {
         QCOMPARE(importTrails("1.0"), "");
@@ -432,7 +432,7 @@ private slots:
         QCOMPARE(files("minecraft"), QStringList({"mods/guide-book-3.1.jar", "mods/torch-rain-0.3.jar"}));
     }
 
-    /// With all that the game has made in them. A mixture of an old world and a new one could not be played.
+    /// A mixture of an old and a new world would be unplayable, so the whole folder is deleted.
     void deletesWorldsThatThePlayerGivesUp()
     {
         QCOMPARE(importTrails("1.0"), "");

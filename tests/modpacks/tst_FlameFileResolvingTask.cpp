@@ -28,7 +28,7 @@ class tst_FlameFileResolvingTask : public QObject
         return manifest;
     }
 
-    /// A file that CurseForge gives no address for.
+    /// A file without a download address.
     QJsonObject blockedFile(int id, const QString& name, int hashType = 1) const
     {
         const auto algorithm = hashType == 1 ? QCryptographicHash::Sha1 : QCryptographicHash::Md5;
@@ -59,7 +59,7 @@ private slots:
 
     void findsOutWhatTheFilesAre()
     {
-        // Two of one project, one that is not shared, and a resource pack.
+        // Two files of one project, one that is not shared, and a resource pack.
         FileResolvingTask task(
             manifestOf({{900108, 90010802}, {900108, 90010801}, {900106, 90010601}, {900201, 90020101}}));
         runToEnd(task);
@@ -78,7 +78,7 @@ private slots:
         const Flame::ManifestFile& secondStones = files[90010802];
         QVERIFY(FileResolvingTask::isBlocked(secondStones));
         QCOMPARE(secondStones.pack.websiteUrl, stones.pack.websiteUrl);
-        QVERIFY(!secondStones.pack.projectId.isValid()); // the project's record is that of the first file
+        QVERIFY(!secondStones.pack.projectId.isValid()); // only the first file gets the metadata of the project
 
         QVERIFY(FileResolvingTask::isBlocked(files[90010601]));
         QCOMPARE(files[90020101].resourceType, ResourceType::Unknown);
@@ -99,7 +99,7 @@ private slots:
         QTest::newRow("") << true;
         QTest::newRow("not wanted") << false;
     }
-    /// The version that has the file on Modrinth has another file for other loaders.
+    /// Modrinth's version with this file also has a file for other loaders.
     void findsBlockedFilesOnModrinth()
     {
         QFETCH(const bool, isWanted);
@@ -112,7 +112,7 @@ private slots:
         const auto files = task.resolvedManifest().files;
         QCOMPARE(QUrl(files[1].version.downloadUrl).fileName(), isWanted ? "lantern-lib-forge-2.0.0.jar" : "");
         QVERIFY(FileResolvingTask::isBlocked(files[2]));
-        QVERIFY(FileResolvingTask::isBlocked(files[3])); // it has no digest that Modrinth knows
+        QVERIFY(FileResolvingTask::isBlocked(files[3])); // has no digest that Modrinth supports
         QCOMPARE(m_server->hits("/v2/version_files"), 1);
     }
 

@@ -40,7 +40,7 @@ private slots:
         QCOMPARE(QStringList({manifest.name, manifest.version, manifest.author, manifest.overrides}),
                  QStringList({"Lantern Trails", "1.1", "Robin", ""}));
         QCOMPARE(manifest.files.keys(), QList({71, 72}));
-        QCOMPARE(manifest.files[72].projectId, 9); // the last one with this id counts
+        QCOMPARE(manifest.files[72].projectId, 9); // the last file with this id is used
         QVERIFY(manifest.files[72].isRequired);
         QVERIFY(manifest.isLoaded);
     }

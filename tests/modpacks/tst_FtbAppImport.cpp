@@ -23,7 +23,7 @@ private slots:
         m_launcher = std::make_unique<PackInstallation>();
         makeFiles("worlds", {"World/level.dat"});
         makeFiles("app", {"mods/a.jar"});
-        QFile::link("../worlds", "app/saves"); // as players who have several launchers do
+        QFile::link("../worlds", "app/saves"); // as players with several launchers do
     }
 
     void cleanup() { m_launcher.reset(); }
@@ -104,7 +104,7 @@ private slots:
         QVERIFY(instance->settings()->get("OverrideJavaArgs").toBool());
         QVERIFY(!instance->isManagedPack());
         QCOMPARE(componentsOf(*instance), "net.minecraft 1.20.1 important, net.minecraftforge 1 important");
-        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // so the game starts offline
         QVERIFY(listingOf(instance->gameRoot()).contains("saves/World/level.dat"));
         QVERIFY(QFile::exists("app/saves/World/level.dat"));
     }

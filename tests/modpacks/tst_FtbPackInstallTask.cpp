@@ -17,7 +17,7 @@ QJsonObject target(const QString& type, const QString& name, const QString& vers
     return {{"id", 1}, {"type", type}, {"name", name}, {"version", version}, {"updated", 1}};
 }
 
-/// `members` say where to get it from.
+/// A file of a pack. `members` contain its source.
 QJsonObject packFile(const QString& path, const QString& name, const QJsonObject& members)
 {
     const QJsonObject file{{"id", 1},       {"type", "mod"},    {"path", path},        {"name", name},
@@ -77,7 +77,7 @@ private slots:
                  "net.minecraft 1.20.1 important, net.fabricmc.fabric-loader 1, custom.jarmod ");
         QCOMPARE(instance->iconKey(), "ftb_stones");
         QCOMPARE(packOf(*instance), "ftb, 7, Stones, 72, 2.0");
-        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // so the game starts offline
 
         QCOMPARE(m_launcher->player().asked.size(), 3);
         QCOMPARE(m_launcher->player().asked[0], "Blocked files found");
@@ -137,7 +137,7 @@ private:
     HttpServer& server() { return m_launcher->server(); }
     QString address(const QByteArray& path) { return "https://files.example" + path; }
 
-    /// As version "2.0" of the pack.
+    /// Offers these files as version "2.0" of the pack.
     void offer(const QJsonArray& files, const QJsonArray& targets)
     {
         const QJsonObject version{
@@ -154,7 +154,7 @@ private:
         FTB::Modpack pack;
         pack.id = 7;
         pack.name = "Stones";
-        for (const char* name : {"1.0", "2.0", "2.0"}) { // the first of the same name counts
+        for (const char* name : {"1.0", "2.0", "2.0"}) { // the first version with a name is used
             FTB::VersionSummary summary;
             summary.id = 71 + int(pack.versions.size());
             summary.name = name;

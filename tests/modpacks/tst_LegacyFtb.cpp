@@ -13,7 +13,7 @@
 
 using namespace LegacyFTB;
 
-/// The lists of packs, the codes of private ones, and their installation.
+/// Tests the lists of packs, the codes of private packs, and the installation.
 class tst_LegacyFtb : public QObject
 {
     Q_OBJECT
@@ -207,10 +207,10 @@ private slots:
         QVERIFY(!QFileInfo(instance->gameRoot() + "/config").isSymLink());
         const QFileInfo mod(instance->gameRoot() + "/mods/a.jar");
         QVERIFY(!mod.exists() || mod.permission(QFile::ReadOwner | QFile::WriteOwner));
-        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // so the game starts offline
 
         const QString downloads = m_launcher->services().metacache()->getBasePath("FTBPacks") + "/links";
-        QTRY_COMPARE(listingOf(downloads), QStringList()); // nobody needs the archive any more
+        QTRY_COMPARE(listingOf(downloads), QStringList()); // the archive is no longer needed
     }
 
     void staysInItsPlace()

@@ -22,13 +22,13 @@ public:
     using ModpackTask::runJob;
     using ModpackTask::tryToRun;
 
-    /// What it does before it ends without an instance.
+    /// Runs in place of the installation, which then ends without an instance.
     std::function<void(Installation&)> m_script;
 
 protected:
     std::unique_ptr<MinecraftInstance> createInstance() override
     {
-        const auto script = m_script; // it may delete this
+        const auto script = m_script; // a copy, as the script may delete this object
         script(*this);
         return nullptr;
     }
@@ -83,7 +83,7 @@ private slots:
         }
     }
 
-    /// A single download tells how many bytes have arrived.
+    /// A single download reports its own progress, so no files are counted.
     void countsOnlyFiles()
     {
         for (const int files : {1, 2}) {
@@ -100,11 +100,11 @@ private slots:
             task.m_script = [&](Installation& self) { QVERIFY(self.runJob(job)); };
             task.start();
             QCOMPARE(details, files == 1 ? "" : "1 out of 2 complete");
-            QCOMPARE(task.getTotalProgress(), files == 1 ? 100 : 2); // of 100 before anything is known
+            QCOMPARE(task.getTotalProgress(), files == 1 ? 100 : 2); // 100 while the total is unknown
         }
     }
 
-    /// When the launcher ends, so do all event loops, and the part would still write.
+    /// When the launcher ends, all event loops return, but the subtask could still write files.
     void stopsItsPartWhenTheLauncherEnds()
     {
         Installation task;
@@ -120,7 +120,7 @@ private slots:
         QVERIFY(part->wasAborted());
     }
 
-    /// The launcher can end at any time.
+    /// The task may be destroyed at any time, as when the launcher ends.
     void canVanishWhileItWaits()
     {
         for (const bool asks : {false, true}) {
@@ -154,7 +154,7 @@ private slots:
         task.setStagingFolder(QDir::currentPath());
         task.m_script = [&](Installation& self) {
             QVERIFY(self.copyBlockedMods(mods));
-            QVERIFY(QFile::exists("downloads/b.jar")); // until the instance is there
+            QVERIFY(QFile::exists("downloads/b.jar")); // kept until the instance is complete
         };
         task.start();
         QCOMPARE(listingOf("minecraft"), QStringList({"mods/", "mods/a.jar.disabled", "mods/b.jar"}));

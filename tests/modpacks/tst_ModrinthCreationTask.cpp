@@ -17,7 +17,7 @@
 
 namespace {
 
-/// Where Modrinth has the versions of a mod.
+/// Address of a mod's versions on Modrinth.
 const QString changedAt = "https://cdn.modrinth.com/data/Changed/versions/";
 
 } // namespace
@@ -82,7 +82,7 @@ private slots:
         QVERIFY(server().lastRequest("/lib").header("modrinth-download-meta").contains("quilt"));
     }
 
-    /// What a pack has downloaded must not become the settings of its instance.
+    /// A pack must not overwrite the settings of its instance with a download.
     void downloadsNothingThroughLinksOutOfTheGame_data()
     {
         QTest::addColumn<QList<ArchivedEntry>>("links");
@@ -130,7 +130,7 @@ private slots:
         for (const char* mod : {"kept", "changed"})
             QVERIFY(QFile::rename(game + "/mods/" + mod + ".jar", game + "/mods/" + mod + ".jar.disabled"));
         installed().setNotes("Mine");
-        // Added by the player, and to come with the pack now.
+        // The player has already added a mod that the new version of the pack contains.
         makeFiles(game, {"mods/early.jar", "mods/.index/"});
         Packwiz::V1::Mod early;
         early.slug = "new";
@@ -161,7 +161,7 @@ private slots:
         QCOMPARE(server().hits("/mods/kept.jar"), 1);
     }
 
-    /// The content of a moved file is the same, but the game would not find it in the old place.
+    /// A moved file has the same content, but the game only finds it in the new place.
     void movesAndEnablesWhatIsNeededNow()
     {
         QCOMPARE(install({file("mods/left-out.jar", "a", {}, "optional"), file("config/old.txt", "b")}, {}), "");
@@ -170,7 +170,7 @@ private slots:
                  QStringList({"config/new.txt", "mods/left-out.jar"}));
     }
 
-    /// The update is then a repair.
+    /// In this case the player wants a repair.
     void installsAllAnewWhenNoFileChanged()
     {
         installFirst();
@@ -184,7 +184,7 @@ private slots:
         QCOMPARE(filesOf(mods), QStringList({"changed.jar", "gone.jar", "kept.jar.disabled", "map.jar.disabled"}));
     }
 
-    /// Without the index, nothing tells which files the old version has brought.
+    /// Without the index, the launcher does not know which files came with the old version.
     void updatesWithoutTheOldIndex()
     {
         const auto update = [this] { return install({file("mods/new.jar", "new")}, {}, "2.0"); };
@@ -193,7 +193,7 @@ private slots:
         QVERIFY(QFile::remove(index));
         player().updatesWithoutIndex = false;
         QCOMPARE(update(), "Aborted");
-        makeFiles(root(), {"mrpack/modrinth.index.json"}); // a damaged one
+        makeFiles(root(), {"mrpack/modrinth.index.json"}); // a damaged index
         QCOMPARE(update(), "");
         QCOMPARE(m_warnings.size(), 1);
         QCOMPARE(filesOf(installed("Lantern Trails 2.0").modsRoot()),
@@ -222,7 +222,7 @@ private slots:
         QCOMPARE(filesOf(installed("Lantern Trails 2.0").gameRoot()).size(), 4);
     }
 
-    /// A copy has the name of its original.
+    /// A copied instance has the same name as its original.
     void updatesTheInstanceThatTheQuestionNames()
     {
         installFirst();
@@ -317,7 +317,7 @@ private slots:
             const QStringList before = filesOf("instances");
             const QString actual = install({entry}, {{"overrides/config/new.txt", "new"}}, version);
             QVERIFY2(actual.startsWith(reason), qPrintable(actual));
-            QThreadPool::globalInstance()->waitForDone(); // which deletes the staging folder
+            QThreadPool::globalInstance()->waitForDone(); // deletes the staging folder
             QCOMPARE(filesOf("instances"), before);
         };
         fail("1.0");
@@ -329,7 +329,7 @@ private slots:
     }
 
 private:
-    /// An entry of the index, whose file is on the server.
+    /// An entry of the index, with its file on the server.
     QJsonObject file(const QString& path, const QByteArray& content, QStringList addresses = {},
                      const QString& need = "required")
     {
@@ -343,7 +343,7 @@ private:
                 {"downloads", QJsonArray::fromStringList(addresses)}};
     }
 
-    /// Returns why it has failed.
+    /// Installs a pack. Returns the reason of a failure, or an empty text.
     QString install(const QJsonArray& files, QList<ArchivedEntry> entries, const QString& version = "1.0")
     {
         QJsonObject index = jsonObject("{'formatVersion': 1, 'game': 'minecraft', 'name': 'Lantern Trails',"
@@ -388,7 +388,7 @@ private:
 
     std::unique_ptr<PackInstallation> m_launcher;
     std::unique_ptr<ModPlatforms> m_platforms;
-    QPointer<Task> m_staging; ///< while it runs
+    QPointer<Task> m_staging; ///< null after its end
     QStringList m_warnings;
 };
 

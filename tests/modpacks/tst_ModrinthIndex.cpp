@@ -78,7 +78,7 @@ private slots:
     }
 
 private:
-    /// Of a whole index with these members in the place of its own.
+    /// Loads a complete index, with these members added or replaced.
     ModrinthIndex load(const QByteArray& members)
     {
         const QJsonObject index =

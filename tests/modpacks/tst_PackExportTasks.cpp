@@ -37,7 +37,7 @@ class tst_PackExportTasks : public QObject
         FS::write(FS::PathCombine(m_game->instance().gameRoot(), path), content);
     }
 
-    /// Puts a mod with the record of where it was downloaded, which says that it was `recorded` then.
+    /// Adds a mod with the metadata of its download, which contains the digest of `recorded`.
     void putDownloaded(const QString& name, const QByteArray& content, const QUrl& url,
                        const QByteArray& recorded) const
     {
@@ -52,7 +52,7 @@ class tst_PackExportTasks : public QObject
         record.hashFormat = "sha1";
         record.hash = sha1(recorded);
         record.provider = url.isEmpty() ? ResourceProvider::CurseForge : ResourceProvider::Modrinth;
-        record.projectId = 900105; // CurseForge has another name for this project
+        record.projectId = 900105; // the project has another id on CurseForge
         record.fileId = 7;
         writeRecord(FS::PathCombine(m_game->instance().modsRoot(), ".index"), record);
     }
@@ -77,7 +77,7 @@ class tst_PackExportTasks : public QObject
         return std::make_unique<FlamePackExportTask>(std::move(options));
     }
 
-    /// Without the records. Leaves its content in the folder "pack".
+    /// Runs the export. Returns the files of the pack without metadata, and leaves them in the folder "pack".
     QStringList run(PackExportTask& task)
     {
         QDir("pack").removeRecursively();
@@ -101,7 +101,7 @@ private slots:
     {
         m_server = std::make_unique<HttpServer>();
         m_platforms = std::make_unique<ModPlatforms>(*m_server);
-        m_game.reset(); // there is one at a time
+        m_game.reset(); // only one may exist at a time
         m_game = std::make_unique<TestGame>();
         m_platforms->serve(m_game->services());
         m_game->components().setComponentVersion("net.minecraft", "1.20.1");
@@ -235,7 +235,7 @@ private slots:
             m_game->components().getComponent(uid)->setEnabled(!component.endsWith(" off"));
         }
         m_game->components().saveNow();
-        m_game->reopen(); // nobody has looked at the instance yet
+        m_game->reopen(); // the instance has not been loaded yet
 
         run(*exportTo(ResourceProvider::CurseForge));
         QCOMPARE(index("manifest.json")["minecraft"]["version"].toString(), game);

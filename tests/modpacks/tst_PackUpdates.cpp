@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// Whatever the versions of a pack bring, and whatever the player does in between: an update changes what the pack
+// Installs random versions of a pack, with random changes by the player in between. An update must change what the pack
 // changes, and nothing else.
 #include "core/FileSystem.h"
 #include "core/Json.h"
@@ -31,9 +31,9 @@ struct PackFile
 {
     enum Kind { Override, Required, Optional };
 
-    QString path; ///< an override may be brought disabled
+    QString path; ///< overrides can be disabled files
     Kind kind = Override;
-    int build = 0; ///< of its content
+    int build = 0; ///< different builds have different content
     bool isOverrideToo = false;
 
     bool isDownload() const { return kind != Override; }
@@ -46,7 +46,7 @@ struct PackFile
     }
 };
 
-/// What the files are versions of. The first ones are mods.
+/// The files of a pack, each in several versions. The first ones are mods.
 enum Thing {
     FirstResourcePack = 6,
     Config = 8,
@@ -59,7 +59,7 @@ enum Thing {
     OtherWorld,
     ThingCount
 };
-using PackVersion = QMap<int, PackFile>; ///< by their things
+using PackVersion = QMap<int, PackFile>; ///< by `Thing`
 
 } // namespace
 
@@ -70,18 +70,18 @@ class tst_PackUpdates : public QObject
     std::unique_ptr<PackInstallation> m_launcher;
     ResourceProvider m_platform = ResourceProvider::CurseForge;
     QRandomGenerator m_random;
-    QString m_story; ///< of this run, for who has to find out why it went wrong
+    QString m_story; ///< the actions so far, printed on failure
 
     PackVersion m_pack;                ///< the installed version
-    QMap<QString, QByteArray> m_files; ///< that should be in the game folder
-    QMap<int, QString> m_modsOfPlayer; ///< other versions of the pack's mods
-    int m_questions = 0;               ///< about worlds, that the last update should have asked
+    QMap<QString, QByteArray> m_files; ///< expected in the game folder
+    QMap<int, QString> m_modsOfPlayer; ///< mods of the pack in versions that the player has installed
+    int m_questions = 0;               ///< expected about worlds during the last update
 
     bool isCurseForge() const { return m_platform == ResourceProvider::CurseForge; }
     bool chance(int percent) { return m_random.bounded(100) < percent; }
     static QString gamePath(const QString& path) { return "instances/Trails/minecraft/" + path; }
 
-    // What the packs bring.
+    // Creating versions of the pack.
 
     PackFile anyFile(int thing)
     {
@@ -109,7 +109,7 @@ class tst_PackUpdates : public QObject
         return file;
     }
 
-    /// The same for all files of this name and content.
+    /// Equal for all files with the same name and content.
     static int idOf(int thing, const PackFile& file)
     {
         return 1000 + thing * 10 + file.path.contains("-1.") * 2 + file.build;
@@ -139,7 +139,7 @@ class tst_PackUpdates : public QObject
                 {"downloadUrl", server.url(path.toUtf8()).toString()}};
     }
 
-    /// Returns the manifest. The platform may have the old mods no more.
+    /// Returns the manifest. The platform may no longer have the old mods.
     QJsonObject offerOnCurseForge(const PackVersion& version)
     {
         QJsonArray entries;
@@ -184,7 +184,7 @@ class tst_PackUpdates : public QObject
                 {"files", files}};
     }
 
-    /// Returns why it has failed.
+    /// Installs a version. Returns the reason of a failure, or an empty text.
     QString install(const PackVersion& version)
     {
         QList<ArchivedEntry> entries;
@@ -207,9 +207,9 @@ class tst_PackUpdates : public QObject
         return m_launcher->install(task.release());
     }
 
-    // What should come of it.
+    // Calculating the expected result.
 
-    /// Where the file is now, on or off. Empty when it is not there.
+    /// The file's current path, enabled or disabled. Empty if the file is missing.
     QString find(const QString& path) const
     {
         const QString name = withoutOff(path);
@@ -223,7 +223,7 @@ class tst_PackUpdates : public QObject
                (old.kind == PackFile::Required || next.kind == PackFile::Optional);
     }
 
-    /// The path of a file that the next version brings.
+    /// The expected path of a file from the next version.
     QString placeOf(int thing, const PackFile& next, bool isAsked) const
     {
         const PackFile old = m_pack.value(thing);
@@ -239,7 +239,7 @@ class tst_PackUpdates : public QObject
         bool isEnabled = next.isEnabledByPack();
         if (next.kind == PackFile::Optional)
             isEnabled = isAsked ? m_launcher->player().optionalFiles->contains(next.path) : wasEnabled;
-        else if (!before.isEmpty() && wasEnabled != wasEnabledByPack) // by the player
+        else if (!before.isEmpty() && wasEnabled != wasEnabledByPack) // changed by the player
             isEnabled = wasEnabled;
         return withoutOff(next.path) + (isEnabled ? "" : off);
     }
@@ -275,7 +275,7 @@ class tst_PackUpdates : public QObject
         m_pack = next;
     }
 
-    /// Worlds that are there stay, but for those that the pack had, and has no more, if the player gives them up.
+    /// Existing worlds are kept, except those that the new version lacks, if the player agrees to delete them.
     void expectWorlds(const PackVersion& next, QMap<QString, QByteArray>& newFiles)
     {
         const auto worldOf = [](const QString& path) {
@@ -300,7 +300,7 @@ class tst_PackUpdates : public QObject
             m_files.removeIf([&](const auto& file) { return gone.contains(worldOf(file.key())); });
     }
 
-    // What the player does.
+    // Actions of the player.
 
     void write(const QString& path, const QByteArray& content)
     {
@@ -350,7 +350,7 @@ class tst_PackUpdates : public QObject
         QCOMPARE(ResourceRecords(QDir(gamePath("mods/.index"))).write(record, path.section('/', 1)), "");
     }
 
-    /// What is wrong; empty when all is well.
+    /// Describes the differences from the expected files; empty if there are none.
     QString findFault() const
     {
         QStringList faults;
@@ -373,7 +373,7 @@ class tst_PackUpdates : public QObject
     {
         PackVersion version = m_pack;
         const int changes = m_random.bounded(3) * 40; // percent
-        const int share = chance(75) ? 75 : 10;       // of all things
+        const int share = chance(75) ? 75 : 10;       // percentage of things that the version contains
         for (int thing = 0; thing < ThingCount; ++thing) {
             if (!m_pack.isEmpty() && !chance(changes))
                 continue;
@@ -437,7 +437,7 @@ private slots:
             player.saves = chance(50) ? SavesAnswer::DeleteSaves : SavesAnswer::KeepSaves;
             player.optionalFiles->clear();
             for (const PackFile& file : next) {
-                if (chance(50)) // CurseForge does not know yet where the file belongs
+                if (chance(50)) // CurseForge does not know the file's folder yet
                     *player.optionalFiles += {file.path, "mods/" + file.path.section('/', 1)};
             }
             const QString reason = install(next);

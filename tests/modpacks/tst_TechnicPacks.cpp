@@ -16,7 +16,7 @@ namespace {
 
 constexpr char buildPath[] = "/api/modpack/lamps%20%26%20co/1.0%232%3F";
 
-/// A pack with this "modpack.jar".
+/// A pack with these entries in its "modpack.jar".
 Entries packWithJar(const Entries& entries)
 {
     return {{"bin/modpack.jar", archiveOf(entries)}};
@@ -96,7 +96,7 @@ private slots:
     {
         QFETCH(const Entries, pack);
         auto* const task = zipTask(pack);
-        // The server does not have all these versions.
+        // Some of these versions are missing on the server, so their downloads are skipped.
         connect(task, &Task::abortButtonTextChanged, task, &Task::abort, Qt::QueuedConnection);
         const QString reason = m_launcher->install(task);
         QTEST(reason.isEmpty() ? componentsOf(*m_launcher->installed("Lamps")) : reason, "result");
@@ -130,7 +130,7 @@ private slots:
                  "Could not find \"version.json\" inside \"bin/modpack.jar\", but Minecraft version is unknown");
         QCOMPARE(import(packOfLibraries({"net.fabricmc:fabric-loader:1"})), "");
         InstanceImportTask::s_installers.clear();
-        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // so the game starts offline
     }
 
     void unpacksAnArchive()
@@ -234,7 +234,7 @@ private:
         return named(new Technic::SolderPackInstallTask(address, "lamps & co", "1.0#2?", minecraftVersion));
     }
 
-    /// An archive as the answer of Solder lists it.
+    /// Offers an archive, and returns its entry in the answer of Solder.
     QJsonObject offer(const QString& path, const QByteArray& archive, const QString& digest = {})
     {
         server().on(path.toLatin1(), Answer(archive));
@@ -245,7 +245,7 @@ private:
         server().on(buildPath, Answer(Json::toText({{"minecraft", game}, {"mods", mods}})));
     }
 
-    const OrdinaryUser m_user; // whom archives can lock out
+    const OrdinaryUser m_user; // archives can contain files that even their owner may not read
     std::unique_ptr<PackInstallation> m_launcher;
 };
 

@@ -6,7 +6,7 @@
 #include "instances/NullInstance.h"
 #include "modplatform/Packwiz.h"
 
-/// An instance for which mods can be wrong.
+/// An instance in which mods can have problems.
 class FakeGame : public NullInstance, public ModTarget
 {
 public:

@@ -5,7 +5,7 @@
 #include "kit/Settle.h"
 #include "resources/ParseTask.h"
 
-/// Where work on the thread pool waits while a test holds the mutex.
+/// Blocks work on the thread pool while a test holds the mutex.
 struct Gate
 {
     QMutex mutex;
@@ -19,7 +19,7 @@ struct Gate
     }
 };
 
-/// A file whose text is its details. An empty one is no note.
+/// A file whose text becomes its details. An empty file is invalid.
 class Note : public Resource
 {
 public:
@@ -28,7 +28,7 @@ public:
     static std::unique_ptr<Resource> make(const QFileInfo& file)
     {
         auto note = makeResource<Note>(file);
-        s_listing.pass(); // the file has been seen
+        s_listing.pass(); // called once the file has been found
         return note;
     }
 

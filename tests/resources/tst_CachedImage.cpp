@@ -32,7 +32,7 @@ private slots:
         const int limit = cache._cacheLimit();
         QVERIFY(!image.pixmap({}, Qt::KeepAspectRatio, reload).isNull());
         QCOMPARE(reloads, 1);
-        QVERIFY(cache._cacheLimit() > limit); // it learns of each miss
+        QVERIFY(cache._cacheLimit() > limit); // the cache counts each miss, and grows
 
         cache._clear();
         int attempts = 0;

@@ -28,7 +28,7 @@ QString jsonFile(const QString& name, const QString& hash, bool isPrimary = fals
     return file.arg(name, hash, isPrimary ? "true" : "false");
 }
 
-/// Modrinth's answer for one hash. The date serves as id, too.
+/// Modrinth's answer for one hash. The date is also the version's id.
 Answer jsonVersion(const QString& hash, const QString& loader, const QString& number, const QString& date,
                    const QString& files)
 {
@@ -48,11 +48,11 @@ class tst_CheckUpdateTask : public QObject
     std::unique_ptr<HttpServer> m_server;
     std::unique_ptr<ModPlatforms> m_platforms;
     std::unique_ptr<QTemporaryDir> m_folder;
-    std::unique_ptr<ResourceFolderModel> m_mods; ///< or packs
+    std::unique_ptr<ResourceFolderModel> m_mods; ///< or resource packs, shader packs...
     QStringList m_reports;
     QList<CheckUpdateTask::Update> m_updates;
 
-    /// Installs mods with the records that the platform gives them.
+    /// Installs mods with the metadata that the platform returns for them.
     void install(ResourceProvider provider, const QStringList& names)
     {
         for (const QString& name : names)
@@ -65,7 +65,7 @@ class tst_CheckUpdateTask : public QObject
             QVERIFY(m_mods->find(name)->metadata());
     }
 
-    /// Installs what an instance gets of the project. False when there is nothing for it.
+    /// Installs the version that the launcher chooses for an instance. Returns false if there is none.
     bool download(const OfferedProject& project, ResourceProvider provider, const QString& game,
                   const QList<ModLoaderType>& loaders)
     {
@@ -74,7 +74,7 @@ class tst_CheckUpdateTask : public QObject
         pack->projectId = provider == Modrinth ? QVariant(project.modrinthId) : QVariant(project.curseForgeId);
         pack->provider = provider;
         pack->name = pack->slug = project.slug;
-        if (!pack->projectId.toBool()) // not there
+        if (!pack->projectId.toBool()) // not on this platform
             return false;
         const ResourceAPI& api = ResourceAPI::of(provider);
         const auto flags = modLoaderTypesFromList(loaders);
@@ -100,7 +100,7 @@ class tst_CheckUpdateTask : public QObject
         return true;
     }
 
-    /// Changes what the launcher knows of an installed file.
+    /// Edits the metadata of an installed file.
     template <typename Change>
     void changeRecord(const QString& name, Change change)
     {
@@ -132,7 +132,7 @@ class tst_CheckUpdateTask : public QObject
         return task;
     }
 
-    /// Each update as "Copper Lanterns 1.0 -> 2.0", and " = Torch Rain" for what is up to date, in order of the text.
+    /// Lists updates as "Copper Lanterns 1.0 -> 2.0" and up-to-date files as " = Torch Rain", sorted.
     QStringList check(ResourceProvider provider, const QString& game, const QList<ModLoaderType>& loaders)
     {
         const auto task = createTask(provider, game, loaders);
@@ -150,7 +150,7 @@ class tst_CheckUpdateTask : public QObject
                 found.append("= " + newest->pack->name);
         }
         found.sort();
-        return found + names; // each update has its entry there
+        return found + names; // `names` now has only updates without an entry in getDependencies()
     }
 
     static QString unavailable(const QString& name)
@@ -187,7 +187,7 @@ private slots:
         install(provider, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar", "ancient-maps-1.9.jar"});
         QVERIFY(m_mods->enableResources({"copper-lanterns-1.4.0+fabric.jar"}, EnableAction::DISABLE));
         changeRecord("torch-rain-0.3.jar", [](Packwiz::V1::Mod& record) {
-            record.hashFormat = "murmur2"; // as other programs note it
+            record.hashFormat = "murmur2"; // written by other programs
             record.hash = "3141592653";
         });
         QFETCH(const QString, update);
@@ -330,7 +330,7 @@ private slots:
         QCOMPARE(questions().mid(5), QStringList("any 3"));
         QCOMPARE(m_reports.size(), 3);
 
-        check(Modrinth, "1.16.5", {DataPack}); // some are mods as well
+        check(Modrinth, "1.16.5", {DataPack}); // some data packs are also mods
         QCOMPARE(questions().mid(6), QStringList("datapack 3"));
     }
 
@@ -356,13 +356,13 @@ private slots:
         QTest::newRow("CurseForge") << CurseForge;
         QTest::newRow("Modrinth") << Modrinth;
     }
-    /// What players get, and what mods need, is chosen as updates are.
+    /// Downloads and dependencies must choose versions by the same rules as updates.
     void findsNothingRightAfterADownload()
     {
         QFETCH(const ResourceProvider, provider);
         struct Instance
         {
-            QString kind; ///< of what it gets
+            QString kind; ///< of the project
             QString game;
             QList<ModLoaderType> loaders = {};
         };
@@ -380,7 +380,7 @@ private slots:
                 nullptr, true, true);
             int count = 0;
             for (const OfferedProject& project : offeredProjects()) {
-                // Where some versions are not shared, players have to fetch the newest one themselves.
+                // Players have to download versions that are not shared themselves, so such projects are left out.
                 const bool isShared = std::ranges::all_of(project.versions, &OfferedVersion::isShared);
                 const bool isOneOfMany = project.summary == "Only to sit and look at.";
                 if (project.kind == instance.kind && isShared && !isOneOfMany)
@@ -400,7 +400,7 @@ private slots:
         QTest::addColumn<QString>("file");
         QTest::addColumn<ModPlatform::ModLoaderTypes>("madeFor");
         QTest::addColumn<QList<ModLoaderType>>("loaders");
-        QTest::addColumn<QString>("found"); ///< or what is reported
+        QTest::addColumn<QString>("found"); ///< the file found, or the message
         const QString old = "copper-lanterns-1.4.0+fabric.jar";
         const QString beta = "copper-lanterns-2.1.0-beta.1+fabric.jar";
         for (const ResourceProvider provider : {CurseForge, Modrinth}) {
@@ -433,7 +433,7 @@ private slots:
 
     void asksModrinthForTheDateWhereThatDecides_data()
     {
-        QTest::addColumn<QString>("date"); ///< of the installed version
+        QTest::addColumn<QString>("date"); ///< of the installed version's release
         QTest::addColumn<QString>("found");
         QTest::newRow("older than both") << "2021"
                                          << "Torch Rain 0.3 -> for quilt";
@@ -469,7 +469,7 @@ private slots:
         QCOMPARE(offered({red, jsonFile("blue.jar", hash)}), "");
         QCOMPARE(offered({red, jsonFile("torch-rain-1.jar", "2")}), "torch-rain-1.jar");
         QCOMPARE(offered({red, jsonFile("blue.jar", "2")}), "red.jar");
-        QCOMPARE(offered({jsonFile("a.jar", "1"), jsonFile("b.jar", "2")}), "a.jar"); // none is the main one
+        QCOMPARE(offered({jsonFile("a.jar", "1"), jsonFile("b.jar", "2")}), "a.jar"); // no file is marked as main
     }
 
     void offersNoFileOfWhichTheHashIsUnknown()

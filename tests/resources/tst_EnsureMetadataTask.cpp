@@ -59,7 +59,7 @@ class tst_EnsureMetadataTask : public QObject
         connect(&task, &Task::aborted, this, [note] { note("aborted"); });
     }
 
-    /// What it reports, in order of the text.
+    /// Returns the task's reports, sorted.
     QStringList lookUp(ResourceProvider provider)
     {
         const auto task = createTask(provider);
@@ -348,7 +348,7 @@ private slots:
         QVERIFY(task->abort());
         QCOMPARE(m_reports, QStringList("aborted"));
 
-        // Aborted by a listener, when it hears of the first file.
+        // A listener aborts the task when the first file is reported.
         m_server->on("/v2/version_files", Answer("{}"));
         const auto other = createTask(ResourceProvider::Modrinth);
         connect(other.get(), &EnsureMetadataTask::metadataFailed, other.get(), &Task::abort);
@@ -357,7 +357,7 @@ private slots:
         QCOMPARE(m_reports.size(), 2);
         QCOMPARE(m_reports.last(), "aborted");
 
-        // Aborted before the task has asked.
+        // Aborted before the request is sent.
         const auto third = createTask(ResourceProvider::CurseForge);
         connect(third.get(), &Task::status, third.get(), [&](const QString& status) {
             if (status.startsWith("Requesting"))

@@ -93,7 +93,7 @@ private slots:
         QCOMPARE(exportToModList({&mod, m_plain.get()}, "-"), "-\n-");
     }
 
-    /// A row keeps its columns, whatever the mods say.
+    /// The number of columns stays the same, whatever texts the mods contain.
     void quotesCsvFields()
     {
         Mod mod{QFileInfo("a,b.jar")};

@@ -33,7 +33,7 @@ class tst_GetModDependenciesTask : public QObject
     QHash<QString, GetModDependenciesTask::ExtraInfo> m_info;
     QStringList m_warnings;
 
-    /// As the player does it: with all versions of the project at hand.
+    /// Selects a file as the player does, with all versions of its project loaded.
     static PackDependency::Ptr choose(const QVariant& projectId, const QString& fileName)
     {
         const bool isNumber = projectId.typeId() == QMetaType::Int;
@@ -57,13 +57,13 @@ class tst_GetModDependenciesTask : public QObject
 
     PackDependency::Ptr chooseLanterns() const { return choose("CoppLant", "copper-lanterns-1.4.0+fabric.jar"); }
 
-    /// As a version of it that only names the other one.
+    /// Makes a file require a version of another project, without naming that project.
     static void needVersion(PackDependency& choice, const PackDependency& other)
     {
         choice.version.dependencies = {{.projectId = "", .version = other.version.fileId.toString()}};
     }
 
-    /// The files that the chosen ones need, in the order in which they are found.
+    /// The files that the selected ones need, in the order found.
     QStringList resolve(const Choice& selected)
     {
         ModFolderModel list(QDir("mods"), m_game.get(), true, true);
@@ -150,7 +150,7 @@ private slots:
     void leavesOutWhatIsInstalled_data()
     {
         QTest::addColumn<QString>("file");
-        QTest::addColumn<QVariant>("project"); ///< in its record; null without one
+        QTest::addColumn<QVariant>("project"); ///< in the file's metadata; null without metadata
         QTest::addColumn<bool>("isNeeded");
         QTest::addColumn<bool>("mayBeInstalled");
         const QVariant none;
@@ -221,7 +221,7 @@ private slots:
 
     void followsLongChainsOnly()
     {
-        HttpServer server; // where each project needs the next one
+        HttpServer server; // each project on it needs the next one
         m_app.m_network.m_internet = &server;
         const QString project = R"({"id": "%1", "title": "%1"})";
         const QString versions =
@@ -247,7 +247,7 @@ private slots:
     void goesOnWithoutWhatIsGone_data()
     {
         QTest::addColumn<QVariant>("chosen");
-        QTest::addColumn<QString>("gone"); ///< the address
+        QTest::addColumn<QString>("gone"); ///< the address that fails
         QTest::addColumn<QString>("warning");
         const QString requirer = " Required by: Copper Lanterns";
         QTest::newRow("Modrinth") << QVariant("CoppLant") << "/v2/project/LanternL"
@@ -280,7 +280,7 @@ private slots:
     void failsWhenAPlatformDoes()
     {
         const auto lanterns = chooseLanterns();
-        m_server->on("/v2/project/P7dR8mSH", Answer("{}")); // only this one is given up
+        m_server->on("/v2/project/P7dR8mSH", Answer("{}")); // only this dependency is given up
         QCOMPARE(resolve({lanterns}), QStringList("lantern-lib-fabric-2.1.0.jar"));
         m_server->on("/v2/project/LanternL/version", Answer(500));
         const LogCapture log;

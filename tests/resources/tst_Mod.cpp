@@ -161,7 +161,7 @@ private slots:
         for (int i = 0; i < 2; i++)
             QCOMPARE(shown.icon({}, Qt::KeepAspectRatio).isNull(), !complaint.isEmpty());
         const QStringList warnings = log.texts(QtWarningMsg).filter("does not have a valid icon:");
-        QCOMPARE(warnings.size(), complaint.isEmpty() ? 0 : 1); // it is not read again
+        QCOMPARE(warnings.size(), complaint.isEmpty() ? 0 : 1); // the broken icon is read only once
         QVERIFY(complaint.isEmpty() || warnings.first().endsWith(complaint));
 
         cache._clear();

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Notes what the list asks, and answers after it did something else.
+/// Records the list's questions, and runs a function before it answers.
 class ModPlayer : public InstanceQuestions
 {
 public:
@@ -52,7 +52,7 @@ private:
     std::unique_ptr<FakeGame> m_game;
     std::unique_ptr<ModFolderModel> m_list;
 
-    /// From a text such as "a>b,c -b c": "a" needs both others, and "b" is disabled.
+    /// Creates mods from a text such as "a>b,c -b c": "a" needs "b" and "c", and "b" is disabled.
     void makeMods(const QString& mods)
     {
         for (QString mod : mods.split(' ')) {
@@ -85,7 +85,7 @@ private:
     {
         return rows(id).value(0).siblingAtColumn(column).data(role).toString();
     }
-    /// How many it needs, and how many need it.
+    /// Number of mods that this mod needs, and of those that need it.
     QString counts(const QString& id) const { return cell(id, 11) + ' ' + cell(id, 12); }
 
     QString enabledMods() const
@@ -143,7 +143,7 @@ private slots:
     void countsWhatNeedsWhat()
     {
         makeMods("a>b,a,missing -b c d e>b");
-        // The records link "c", "d" and "e" by ids, which mean nothing to the other platform.
+        // The metadata links "c", "d" and "e" by ids, which are only valid on their own platform.
         auto record = recordNamed("c", "c.jar");
         record.dependencies = {{QVariant("id-of-d")}, {QVariant("id-of-e"), ModPlatform::DependencyType::OPTIONAL}};
         writeRecord(m_list->indexDir(), record);
@@ -165,8 +165,8 @@ private slots:
         const QSignalSpy changes(m_list.get(), &ModFolderModel::dataChanged);
         QVERIFY(m_list->deleteResources(rows("b")));
         QCOMPARE(counts("a"), "1 1");
-        QCOMPARE(changes.size(), 3); // b, and those that need it
-        QFile::remove("mods/d.jar"); // nothing is left to read then
+        QCOMPARE(changes.size(), 3); // for "b", and for the mods that need it
+        QFile::remove("mods/d.jar"); // so the list has no file left to read
         settle(*m_list);
         QCOMPARE(counts("c"), "0 0");
     }

@@ -11,7 +11,7 @@ namespace {
 
 using Reader = ModDetails (*)(const QByteArray&);
 
-/// All that a reader found, one member a line.
+/// All details that a reader found, one member per line.
 QString summary(const ModDetails& details)
 {
     QStringList licenses;
@@ -159,7 +159,7 @@ private slots:
         const QString expected = "id=Forge\nname=Minecraft Forge\nversion=%1.0.0.0\nhomepage=%2\n";
         QCOMPARE(summary(ReadForgeInfo("#Tue\r\nforge.major.number=14\r\n")),
                  expected.arg("14", BuildConfig.forgeForumURL));
-        // As a settings file this would be a list of two thousand million entries.
+        // QSettings would read this as a list of two thousand million entries.
         QCOMPARE(summary(ReadForgeInfo("ConfigVersion=1.3\nx=@Variant(\\0\\0\\0\\t\\x7f\\xff\\xff\\xff)\n")),
                  expected.arg("0", BuildConfig.forgeForumURL));
     }

@@ -9,7 +9,7 @@
 
 #include <QTest>
 
-/// Shader packs and world saves are known by the folders in them.
+/// Shader packs and world saves are recognised by the folders that they contain.
 class tst_PackContents : public QObject
 {
     Q_OBJECT
@@ -65,7 +65,7 @@ private slots:
     {
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("paths");
-        QTest::addColumn<QString>("world"); // empty: none
+        QTest::addColumn<QString>("world"); // empty: there is no world
         QTest::addColumn<WorldSaveFormat>("format");
         const auto row = [](const char* name, const char* paths, const char* world,
                             WorldSaveFormat format = WorldSaveFormat::Single) {
@@ -79,7 +79,7 @@ private slots:
         row("pack", "b/level.dat C/level.dat saves/a/level.dat", "b");
         row("pack", "saves/readme world/level.dat", "");
         row("pack", "saves/readme a/level.dat", "a");
-        row("world/datapacks", "../level.dat x/", ""); // a folder in a world is none
+        row("world/datapacks", "../level.dat x/", ""); // a folder inside a world is no world
         row("pack.zip", "./level.dat ../level.dat a/b/level.dat a/LEVEL.DAT", "");
         row("pack.zip", "backup/level.dat level.dat", ".");
         row("pack.zip", "x MyWorld/level.dat", "MyWorld");

@@ -19,7 +19,7 @@ class tst_PackFolderModels : public QObject
 private:
     std::optional<TemporaryData> m_data;
 
-    /// The titles, then the texts of a file's row.
+    /// The titles of the columns, then the texts in the row of a file.
     static QStringList textsOf(const ResourceFolderModel& list, const QString& file)
     {
         const int row = int(list.allResources().indexOf(list.find(file).get()));
@@ -109,11 +109,11 @@ private slots:
         makeFiles("packs", {".index/readme", "Light.pw.toml/in the way"});
         writeRecord(oldIndex, recordNamed("Light", "light.zip"));
         writeRecord(oldIndex, recordNamed("Other", "other.zip"));
-        auto other = recordNamed("Other", "else.zip"); // of the same name
+        auto other = recordNamed("Other", "else.zip"); // another pack with the same name
         QCOMPARE(ResourceRecords(QDir("packs")).write(other), "");
         const QStringList names = oldIndex.entryList(QDir::Files);
         QCOMPARE(names.size(), 3);
-        settle(list); // tries, and comes again with the next look
+        settle(list); // fails to move the metadata, and will try again at the next update
         QCOMPARE(list.size(), 0);
         QCOMPARE(oldIndex.entryList(QDir::Files).size(), 2);
 
@@ -126,7 +126,7 @@ private slots:
         QCOMPARE(list.find("other.zip")->status(), ResourceStatus::NOT_INSTALLED);
     }
 
-    /// A failed attempt must not change the folder, as that would bring the next one.
+    /// A failed attempt must not change the folder, as each change starts another attempt.
     void restsWhenRecordsOfShaderPacksCannotBeMoved()
     {
         makeFiles("packs", {"Light.pw.toml/in the way"});

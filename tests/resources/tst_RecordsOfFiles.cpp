@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// Whatever players do with the files of a folder, and in whatever order: each file keeps its own record.
+// Runs random actions on a folder of mods. Each file must keep its own metadata, whatever players do, in any order.
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
@@ -27,7 +27,7 @@ class tst_RecordsOfFiles : public QObject
     HttpServer m_server;
     ModPlatforms m_platforms{m_server};
     QRandomGenerator m_random;
-    QString m_story; ///< of this run, for who has to find out why it went wrong
+    QString m_story; ///< the actions so far, printed on failure
 
     template <typename List>
     auto oneOf(const List& list)
@@ -38,7 +38,7 @@ class tst_RecordsOfFiles : public QObject
     struct File
     {
         QString project;
-        QString name; ///< in the folder; several are called the same
+        QString name; ///< in the folder; several files have the same name
         QByteArray content;
     };
 
@@ -55,7 +55,7 @@ class tst_RecordsOfFiles : public QObject
     {
         const File file = anyFile();
         const QString path = "mods/" + file.name + (m_random.bounded(4) ? "" : ".disabled");
-        if (!QFile::exists(path)) // nobody could know that a file was replaced
+        if (!QFile::exists(path)) // the launcher cannot notice a replaced file
             FS::write(path, file.content);
     }
 
@@ -66,7 +66,7 @@ class tst_RecordsOfFiles : public QObject
         runToEnd(*list.createInstallTask({"new/" + file.name}));
     }
 
-    /// Each platform calls the projects its own way.
+    /// Each platform has its own names for the projects.
     void download(ModFolderModel& list, ResourceProvider provider)
     {
         const File file = anyFile();
@@ -108,7 +108,7 @@ class tst_RecordsOfFiles : public QObject
         struct Deed
         {
             QString name;
-            bool mayCostOthers; ///< their files
+            bool mayCostOthers; ///< whether it may remove files of other mods
             std::function<void()> run;
         };
         const Deed deeds[] = {
@@ -126,12 +126,12 @@ class tst_RecordsOfFiles : public QObject
         m_story += '\n' + deed.name;
         deed.run();
         settle(list);
-        settle(list); // as lists do when their folder changes
+        settle(list); // a changed folder is read twice
         QVERIFY2(deed.mayCostOthers || modsIn(list).contains(before),
                  qPrintable("A mod is lost after" + m_story.right(700)));
     }
 
-    /// By the ids that the game knows.
+    /// The ids by which the game knows the mods.
     static QSet<QString> modsIn(const ModFolderModel& list)
     {
         QSet<QString> ids;
@@ -140,7 +140,7 @@ class tst_RecordsOfFiles : public QObject
         return ids;
     }
 
-    /// What is wrong; empty when all is well.
+    /// Describes a mistake in the list; empty if there is none.
     static QString findFault(const ModFolderModel& list)
     {
         const QStringList files = QDir("mods").entryList(QDir::Files);
@@ -191,7 +191,7 @@ private slots:
             const QString fault = findFault(list);
             QVERIFY2(fault.isEmpty(), qPrintable(fault + " after" + m_story.right(700)));
         }
-        // Of equal files, one is looked up at a time.
+        // The lookup handles only one of several equal files at a time.
         for (int i = 0; i < 10; ++i)
             lookUp(list, i % 2 ? ResourceProvider::CurseForge : ResourceProvider::Modrinth);
         for (const Resource* mod : list.allResources()) {

@@ -24,7 +24,7 @@ private:
     }
 
 private slots:
-    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // a trash that refuses
+    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // makes moving to the trash fail
     void init() { m_folder = std::make_unique<QTemporaryDir>(); }
 
     void tellsKindsByTheirNames_data()
@@ -97,7 +97,7 @@ private slots:
             record.hash = QCryptographicHash::hash("known", QCryptographicHash::Sha512).toHex();
             QCOMPARE(records.write(record), "");
         }
-        Resource stays(QFileInfo("/proc/self/status")); // nobody can delete that
+        Resource stays(QFileInfo("/proc/self/status")); // this file cannot be deleted
         QVERIFY(!stays.destroy(index));
         QVERIFY(stays.valid());
         QVERIFY(records.find("status").isValid());
@@ -105,9 +105,9 @@ private slots:
         Resource disabled(makeFile("example.jar.disabled"));
         Resource mod(makeFile("example.jar", "known"));
         QVERIFY(disabled.destroy(index));
-        QVERIFY(records.find("example.jar").isValid()); // which is about the other file now
+        QVERIFY(records.find("example.jar").isValid()); // it now describes the other file
 
-        mod.setMetadata(records.find("example-2.jar")); // as before an update, which others have made
+        mod.setMetadata(records.find("example-2.jar")); // the old metadata, as if another program had updated the file
         QVERIFY(mod.destroy(index));
         QVERIFY(!mod.valid());
         QVERIFY(!mod.metadata());
@@ -126,7 +126,7 @@ private slots:
         mod.destroyMetadata(QDir(pathOf("")));
         QVERIFY(records.all().isEmpty());
         QVERIFY(!mod.metadata());
-        QCOMPARE(mod.status(), ResourceStatus::NO_METADATA); // so that it can be looked up again
+        QCOMPARE(mod.status(), ResourceStatus::NO_METADATA); // allows another lookup
     }
 
     void sortsByNameWithoutArticles()

@@ -59,8 +59,8 @@ class tst_ResourceDownloadTask : public QObject
         m_server->on("/new", Answer(content));
     }
 
-    // Files are written as "name: content", or "name: content < project" with a record. Projects of CurseForge have
-    // numbers. "mod 1" and "mod 2" are versions of one mod.
+    // Files are written as "name: content", or as "name: content < project" with metadata. Ids of CurseForge's projects
+    // are numbers. "mod 1" and "mod 2" are versions of one mod.
 
     static QStringList partsOf(const QString& file) { return file.split(QRegularExpression(": | < ")); }
 
@@ -70,7 +70,7 @@ class tst_ResourceDownloadTask : public QObject
                                        : name.toUtf8();
     }
 
-    /// The list has not seen them yet.
+    /// Adds files before the list has read the folder.
     void install(const QStringList& files) const
     {
         for (const QString& file : files) {
@@ -91,7 +91,7 @@ class tst_ResourceDownloadTask : public QObject
         }
     }
 
-    /// A record without its file is "name: < project".
+    /// The files in the same notation. Metadata without a file appears as "name: < project".
     QStringList files() const
     {
         QMap<QString, QString> lines;
@@ -127,7 +127,7 @@ private slots:
     void takesThePlaceOfWhatIsTheSame_data()
     {
         QTest::addColumn<QStringList>("before");
-        QTest::addColumn<QString>("download"); ///< with a third part, that is the file to update
+        QTest::addColumn<QString>("download"); ///< a third part names the file to update
         QTest::addColumn<QStringList>("after");
         const auto row = [](const char* name, const QStringList& before, const QString& download,
                             const QStringList& after) { QTest::newRow(name) << before << download << after; };
@@ -190,7 +190,7 @@ private slots:
         QTEST(files(), "after");
     }
 
-    /// Such as the folder of the records.
+    /// Hidden files can be important, such as the folder with the metadata.
     void removesNothingHidden()
     {
         install({".old: old < LanternL"});
@@ -199,7 +199,7 @@ private slots:
         QCOMPARE(contentOf("mods/.old"), "old");
     }
 
-    /// Half of them want the same name.
+    /// Half of the downloads have the same file name.
     void installsManyAtOnceIntoANewInstance()
     {
         QList<ResourceDownloadTask::Ptr> tasks;
@@ -246,7 +246,7 @@ private slots:
     {
         QTest::addColumn<QString>("fileName");
         QTest::addColumn<Answer>("answer");
-        QTest::addColumn<QString>("abortAt"); ///< what has come by then
+        QTest::addColumn<QString>("abortAt"); ///< what has been received when the test aborts
         QTest::addColumn<QString>("reason");
         const auto row = [](const char* name, const QString& fileName, const Answer& answer, const QString& abortAt,
                             const QString& reason) { QTest::newRow(name) << fileName << answer << abortAt << reason; };
@@ -275,7 +275,7 @@ private slots:
         task->start();
         if (abortAt.startsWith('/') || abortAt == "list") {
             QTRY_COMPARE(m_server->hits("/new"), 1);
-            QCOMPARE(listingOf("."), before); // the launcher may be killed now
+            QCOMPARE(listingOf("."), before); // nothing has changed yet, so the launcher may be killed
             QCOMPARE(contentOf(record), recordBefore);
         }
         if (abortAt == "list")
@@ -327,7 +327,7 @@ private slots:
         QCOMPARE(files(), before);
     }
 
-    /// Such as a pack that the player has unpacked there.
+    /// The folder can be a pack that the player has unpacked there.
     void doesNotReplaceAFolder()
     {
         install({"new.jar: old < LanternL"});
@@ -341,7 +341,7 @@ private slots:
         QCOMPARE(ResourceRecords(m_list->indexDir()).find("new.jar").fileId, "file");
     }
 
-    /// The linked file may belong to another instance.
+    /// The link may lead to a file of another instance.
     void doesNotWriteIntoALinkedFile()
     {
         install({"new.jar: old < LanternL"});
@@ -358,7 +358,7 @@ private slots:
         task->start();
         QTRY_COMPARE(files(), QStringList("new.jar: < LanternL"));
         const auto list = makeList();
-        settle(*list); // it forgets records whose files are gone
+        settle(*list); // drops metadata of missing files
         QCOMPARE(list->size(), 1);
         QCOMPARE(list->at(0).status(), ResourceStatus::NOT_INSTALLED);
         QCOMPARE(list->at(0).internalId(), "new.jar");
@@ -366,7 +366,7 @@ private slots:
         QCOMPARE(files(), QStringList("new.jar: < LanternL"));
     }
 
-    /// Whoever hears of the end looks through the folder, and passes over what is being saved.
+    /// Listeners read the folder when the task ends, and ignore files that are still being saved.
     void leavesNothingToBeSavedAtItsEnd()
     {
         const auto task = createTask("new.jar");
@@ -382,7 +382,7 @@ private slots:
         install({"old.jar: old < LanternL"});
         runToEnd(*createTask("new.jar", false));
         QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old < LanternL"}));
-        runToEnd(*createTask("old.jar", false)); // of which the record would tell lies
+        runToEnd(*createTask("old.jar", false)); // the old metadata would no longer be true
         QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: new"}));
     }
 

@@ -47,7 +47,7 @@ private slots:
         QCOMPARE(scan({"shaderpacks", "shaderpacks", true, false}), QStringList("pack.zip"));
     }
 
-    /// Such records could make a resource of the folder itself, or of one elsewhere, which the player then deletes.
+    /// Otherwise the list would contain the folder itself, or files elsewhere, which the player could then delete.
     void ignoresRecordsOfWhatIsNoFileThere()
     {
         makeFiles(".", {"other/file"});
@@ -63,7 +63,7 @@ private slots:
     {
         makeFiles("mods", {"b.jar.disabled"});
         addRecords("mods/.index", {"a.jar", "b.jar"});
-        QFile::link("mods", "linked"); // as in an instance that was copied by links
+        QFile::link("mods", "linked"); // as in an instance that was copied with links
         PSaveFile file("mods/a.jar");
         PSaveFile update("mods/b.jar");
         QVERIFY(file.open(QIODevice::WriteOnly) && update.open(QIODevice::WriteOnly));
@@ -87,7 +87,7 @@ private slots:
         QCOMPARE(listingOf("mods/.index").size(), 2);
     }
 
-    /// Else a list would keep the old record with the new file.
+    /// Otherwise a list would show the new file with its old metadata.
     void findsReplacedFilesAsTheyWereBeforeTheirRecordsWereRead()
     {
         FS::write("mods/a.jar", "old");
@@ -103,7 +103,7 @@ private slots:
     void missesNoRecordThatComesWithItsFile()
     {
         QDir().mkpath("mods");
-        addRecords("mods/.index", QList<QString>(300, "old.jar")); // takes some time to read
+        addRecords("mods/.index", QList<QString>(300, "old.jar")); // slow to read
         ResourceFolderLoadTask task({m_data->path("mods"), m_data->path("mods/.index")}, &makeIt);
         task.start();
         for (int i = 0; task.isRunning(); ++i) {
@@ -118,7 +118,7 @@ private slots:
 
     void showsBothFilesOfOneName()
     {
-        // Older versions of the launcher called files ".duplicate", and then no list showed them.
+        // Older versions of the launcher named files ".duplicate", and no list showed these.
         makeFiles("mods",
                   {"a.jar", "a.jar.disabled", "b.jar.duplicate", "b.jar.duplicate2", "folder/", "folder.disabled/"});
         const QStringList files = {"a (2).jar.disabled", "a.jar",  "b (2).jar.disabled",
@@ -130,7 +130,7 @@ private slots:
 
     void leavesTheRecordWithItsFile_data()
     {
-        QTest::addColumn<QString>("known"); // the content that the record is about
+        QTest::addColumn<QString>("known"); // content of the file that the metadata describes
         QTest::addColumn<QStringList>("files");
         const QStringList ofEnabled = {"a (2).jar.disabled", "a.jar: a.jar"};
         QTest::newRow("enabled") << "a.jar" << ofEnabled;
@@ -159,7 +159,7 @@ private:
         }
     }
 
-    /// What was found, each with its record.
+    /// The resources found, each with its metadata.
     static QStringList scan(ResourceFolderLoadTask::Folder folder)
     {
         for (QString* path : {&folder.path, &folder.indexPath})

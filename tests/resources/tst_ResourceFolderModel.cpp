@@ -22,7 +22,7 @@ void write(const QString& path, const QByteArray& text)
     FS::write(path, text);
 }
 
-/// Answers what the list asks, after it did something else.
+/// Runs a function to answer the list's questions.
 class Player : public InstanceQuestions
 {
 public:
@@ -47,7 +47,7 @@ class tst_ResourceFolderModel : public QObject
     }
 
 private slots:
-    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // a trash that refuses
+    void initTestCase() { qputenv("XDG_DATA_HOME", "/dev/null/x"); } // makes moving to the trash fail
 
     void init()
     {
@@ -115,7 +115,7 @@ private slots:
         QVERIFY(!updates.wait(100));
     }
 
-    /// The task that lists the folder knows the old name of the file, and so does the one that reads it.
+    /// Two tasks still know the old name of the file: one that lists the folder, and one that reads the file.
     void togglesFilesThatAreLookedAt()
     {
         write("notes/d.txt", "D");
@@ -195,7 +195,7 @@ private slots:
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("a.txt")}, EnableAction::DISABLE));
         m_list->settle();
         QCOMPARE(m_list->notes().first(), "a.txt.disabled: changed");
-        // One of them is disabled already.
+        // One of the files is already disabled.
         QVERIFY(!m_list->setResourceEnabled({m_list->index(0), m_list->index(1)}, EnableAction::DISABLE));
         QVERIFY(QFile::exists("notes/b.txt.disabled"));
     }
@@ -231,7 +231,7 @@ private slots:
         QTRY_VERIFY(!m_list->hasPendingParseTasks());
         write("notes/d.txt", "half");
         QTRY_COMPARE(m_list->notes().last(), "d.txt: half");
-        QFile file("notes/d.txt"); // as a program that is still copying the file
+        QFile file("notes/d.txt"); // like a program that is still copying the file
         QVERIFY(file.open(QIODevice::Append));
         file.write(" and half");
         file.close();
@@ -248,7 +248,7 @@ private slots:
         list.startWatching();
         QTRY_COMPARE(list.notes(), QStringList({"a.txt: A", "b.txt: B", "c.txt: C"}));
         addRecord("late.txt");
-        QTRY_COMPARE(list.notes().last(), "late.txt: "); // there is no file to read yet
+        QTRY_COMPARE(list.notes().last(), "late.txt: "); // the file does not exist yet
         write("notes/late.txt", "L");
         QTRY_COMPARE(list.notes().last(), "late.txt: L");
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::INSTALLED);
@@ -270,7 +270,7 @@ private slots:
         QFile::remove("notes/late.txt");
         list.settle();
         QCOMPARE(list.find("late.txt")->status(), ResourceStatus::NOT_INSTALLED);
-        QVERIFY(!list.startWatching()); // as another page does
+        QVERIFY(!list.startWatching()); // a second page does this, and watching is already on
         list.settle();
         QCOMPARE(list.size(), 3);
         QVERIFY(QDir("notes/.index").isEmpty());
@@ -301,7 +301,7 @@ private slots:
         QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);
         list.startWatching();
         QVERIFY(updates.wait());
-        QVERIFY(updates.wait()); // files may have come before the new folder was watched
+        QVERIFY(updates.wait()); // the folder is read again, as files may have come before its watch began
         write("notes/pack/file", "F");
         QTRY_COMPARE(list.find("pack")->sizeText(), "1 item");
     }
@@ -323,7 +323,7 @@ private slots:
         QCOMPARE(contentOf("notes/folder/inner/file"), "F");
 
         QVERIFY(m_list->setResourceEnabled({m_list->indexOf("b.txt")}, EnableAction::DISABLE));
-        QVERIFY(install("new/b.txt")); // again
+        QVERIFY(install("new/b.txt")); // replaces the disabled file
         QVERIFY(!QFile::exists("notes/b.txt.disabled"));
         QVERIFY(QFile::exists("notes/b.txt"));
 
@@ -346,7 +346,7 @@ private slots:
         QVERIFY(!install("missing"));
         QVERIFY(!install("notes/a.txt"));
         QVERIFY(!install("link/a.txt"));
-        QVERIFY(!install("new.txt")); // there is a folder
+        QVERIFY(!install("new.txt")); // a folder with this name exists
         {
             const FullDisk disk;
             QVERIFY(!install("new/a.txt"));
@@ -355,7 +355,7 @@ private slots:
         QCOMPARE(contentOf("notes/a.txt"), "A");
         QCOMPARE(listingOf("notes"), before);
         QVERIFY(install("new/folder"));
-        QVERIFY(!install("new/folder")); // it would merge
+        QVERIFY(!install("new/folder")); // installing again would merge the folders
     }
 
     void installsInTheBackground()
@@ -370,7 +370,7 @@ private slots:
         threads.setMaxThreadCount(1);
         QSemaphore gate;
         threads.start([&gate] { gate.acquire(); });
-        task->start(); // it cannot begin yet
+        task->start(); // cannot begin, as all threads are busy
         task->abort();
         gate.release();
         QTRY_VERIFY(task->wasAborted());
@@ -389,7 +389,7 @@ private slots:
         m_list->settle();
         QCOMPARE(m_list->size(), 2);
 
-        // Now nobody may delete anything there.
+        // From here on, no files can be deleted in the folder.
         QVERIFY(QFile::setPermissions(m_data->path(), QFile::Permissions(0x7755)));
         QVERIFY(QFile::setPermissions("notes", QFile::Permissions(0x5555)));
         {
@@ -411,7 +411,7 @@ private slots:
         auto list = std::make_unique<NoteList>("notes", &game);
         list->settle();
         const QModelIndexList all = {list->index(0), list->index(1), list->index(2)};
-        QVERIFY(!list->setResourceEnabled(all, EnableAction::DISABLE)); // nobody can be asked
+        QVERIFY(!list->setResourceEnabled(all, EnableAction::DISABLE)); // there is nobody to confirm this
         QVERIFY(list->setResourceEnabled({}, EnableAction::DISABLE));
         QCOMPARE(listingOf("notes"), QStringList({"a.txt", "b.txt", "c.txt"}));
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// An instance with a list, and the view on a page that shows it.
+/// An instance with a list, and a view of the list as on a page.
 struct Shown
 {
     explicit Shown(const QString& id)
@@ -40,7 +40,7 @@ struct Shown
 
     void choose(const QString& text)
     {
-        QCoreApplication::processEvents(); // after which the header tells of each width at once
+        QCoreApplication::processEvents(); // after this, the header reports each changed width at once
         const std::unique_ptr<QMenu> menu(list->createHeaderContextMenu(tree.get()));
         for (QAction* action : menu->actions()) {
             if (action->text() == text)
@@ -136,7 +136,7 @@ private slots:
         QCOMPARE(toolTip("twin"), "twin" + twin);
         QCOMPARE(toolTip("linked"), "linked" + linked + twin);
 
-        // An instance may share its whole folder with others.
+        // The whole folder of an instance may be a link.
         QVERIFY(QFile::link(m_data->path("notes"), "one/notes"));
         FakeGame game("one");
         NoteList shared("one/notes", &game);
@@ -167,7 +167,7 @@ private slots:
         const Shown shown("one");
         shown.list->settle();
         QVERIFY(shown.list->setData(shown.list->indexOf("gamma"), Qt::Checked, Qt::CheckStateRole));
-        QVERIFY(QFile::exists("notes/gamma")); // the view does not wait for the answer to a question
+        QVERIFY(QFile::exists("notes/gamma")); // the question is asked later, so that the view does not block
         QTRY_VERIFY(QFile::exists("notes/gamma.disabled"));
         QVERIFY(!shown.list->setData(shown.list->indexOf("gamma.disabled"), Qt::Checked));
         QVERIFY(!shown.list->setData({}, Qt::Checked, Qt::CheckStateRole));
@@ -205,7 +205,7 @@ private slots:
         QCOMPARE(two.columns(), QStringList({"Enable", "Name", "Provider", "Size"}));
         const QStringList own = {"Enable", "Name", "Last Modified", "Size"};
         QCOMPARE(one.columns(), own);
-        QCOMPARE(Shown("one").columns(), own); // after a new start
+        QCOMPARE(Shown("one").columns(), own); // after a restart
         one.choose("Override Columns Visibility");
         QCOMPARE(two.columns(), own);
         QCOMPARE(one.columns(), own);
@@ -223,7 +223,7 @@ private slots:
         const Shown two("two");
         QVERIFY(two.tree->columnWidth(3) != 321);
         two.list->settle();
-        const int dateWidth = two.tree->columnWidth(2); // chosen before there was a date to see
+        const int dateWidth = two.tree->columnWidth(2); // set before the column had any dates
         two.tree->resizeColumnToContents(2);
         QVERIFY(two.tree->columnWidth(2) <= dateWidth);
     }

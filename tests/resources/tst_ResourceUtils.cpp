@@ -32,7 +32,7 @@ private slots:
         row("a.litemod", {{"litemod.json", R"({"name":"a"})"}}, Mod);
         row("a.zip", {pack}, ResourcePack);
         row("a.zip", {{"data/a/b.json"}, pack, {"manifest.json"}}, DataPack); // the manifest is for another edition
-        row("a.zip", {pack, {"data/"}, {"assets/"}}, ResourcePack);           // this one is both
+        row("a.zip", {pack, {"data/"}, {"assets/"}}, ResourcePack);           // both kinds of pack
         row("a.zip", {{"pack.txt", "a"}, {"shaders/"}}, TexturePack);
         row("a.zip", {{"world/level.dat"}, {"shaders/"}}, WorldSave);
         row("a.zip", {{"data/raids.dat"}, {"level.dat"}, pack}, WorldSave);

@@ -16,7 +16,7 @@ namespace {
 
 const QString serversFile = "instance/game/servers.dat";
 
-/// As the game would.
+/// Writes the list as the game does.
 void writeServers(const QStringList& names)
 {
     std::vector<ServerEntry> servers;
@@ -94,7 +94,7 @@ private slots:
         m_model->findChild<QTimer*>()->start(0);
         QTRY_VERIFY(!m_model->isDirty());
 
-        // Java writes both halves of an emoji as characters.
+        // Java writes an emoji as two surrogates, each encoded as a character.
         const QByteArray name = "name" + QByteArray::fromHex("0006 eda0bd edb880");
         const QByteArray entry = QByteArray::fromHex("01 000e") + "acceptTextures" + QByteArray::fromHex("00 08 0002") +
                                  "ip" + QByteArray::fromHex("0003") + "a:1" + QByteArray::fromHex("08 0004") + name;
@@ -123,7 +123,7 @@ private slots:
         QCOMPARE(savedServers(), QStringList({"b", "Minecraft Server", "a"}));
     }
 
-    /// Whatever cannot be read stays beside what is saved.
+    /// Saving keeps an unreadable file under another name.
     void keepsDamagedFile_data()
     {
         QTest::addColumn<QByteArray>("file");
@@ -166,7 +166,7 @@ private slots:
         writeServers({"a"});
         openPage();
         add("mine");
-        m_model->setGameRunning(true); // which saves first
+        m_model->setGameRunning(true); // saves the changes first
         QCOMPARE(savedServers(), QStringList({"a", "mine"}));
         QCOMPARE(m_model->insertNewEntry(0), -1);
         QVERIFY(!m_model->removeEntry(0));
@@ -179,7 +179,7 @@ private slots:
         m_model->setGameRunning(false);
         QCOMPARE(rowsOf(*m_model), QStringList({"a", "seen later"}));
 
-        // The list is written by a game that the launcher does not know of.
+        // The list is changed by a game that the launcher did not start.
         writeServers({"a", "seen at opening"});
         m_model->setPageOpen(true);
         QCOMPARE(rowsOf(*m_model), QStringList({"a", "seen at opening"}));
@@ -195,7 +195,7 @@ private slots:
         writeServers({"a"});
         openPage();
         m_model->setGameRunning(true);
-        QFile::rename(serversFile, serversFile + "_old"); // as the game does for a moment
+        QFile::rename(serversFile, serversFile + "_old"); // the game does this briefly while it saves
         m_model->setPageOpen(true);
         QCOMPARE(rowsOf(*m_model), QStringList("a"));
         FS::write(serversFile, FS::read(serversFile + "_old").chopped(1));
@@ -205,7 +205,7 @@ private slots:
         m_model->save_internal();
         QCOMPARE(savedServers(), QStringList("a"));
 
-        QVERIFY(QFile::remove(serversFile)); // a deleted list is no accident
+        QVERIFY(QFile::remove(serversFile)); // a list that was deleted on purpose
         m_model->setPageOpen(true);
         QCOMPARE(m_model->rowCount(), 0);
         QVERIFY(!m_model->isDirty());
@@ -217,7 +217,7 @@ private slots:
         add("a");
         QVERIFY(QDir("instance").removeRecursively());
         m_model->save_internal();
-        QVERIFY(m_model->isDirty() && !QFile::exists("instance")); // it was deleted
+        QVERIFY(m_model->isDirty() && !QFile::exists("instance")); // as the instance was deleted
 
         m_model->setGameRunning(true);
         QDir().mkdir("instance");
@@ -250,7 +250,7 @@ private slots:
         QTRY_COMPARE(online(10), -1);
         QCOMPARE(online(0), "...");
 
-        // Only the newest question counts.
+        // Answers to earlier requests are ignored.
         m_model->refreshStatus();
         QCOMPARE(online(9), "...");
         m_model->setEntryAddress(8, closing.address());

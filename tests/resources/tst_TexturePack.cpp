@@ -22,8 +22,8 @@ private slots:
     {
         QTest::addColumn<QString>("name");
         QTest::addColumn<QList<ArchivedEntry>>("entries");
-        QTest::addColumn<bool>("isValid");  // judged by its text
-        QTest::addColumn<bool>("isListed"); // read whole
+        QTest::addColumn<bool>("isValid");  // by its text alone
+        QTest::addColumn<bool>("isListed"); // after reading the whole pack
         QTest::addColumn<QString>("description");
         const ArchivedEntry text{"pack.txt", "Cubes\nin gold"};
         const ArchivedEntry picture{"pack.png", testPicture(8, 8)};

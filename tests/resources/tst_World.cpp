@@ -21,7 +21,7 @@ World worldAt(const QString& path)
     return World(QFileInfo(path));
 }
 
-/// A world with these level data.
+/// Creates a world with these values in its "level.dat".
 World worldWith(std::initializer_list<std::pair<std::string, nbt::value_initializer>> data)
 {
     FS::write("folder/level.dat", levelDat(data));
@@ -192,7 +192,7 @@ private slots:
                 QVERIFY(!world.install("saves"));
             }
             int files = 0;
-            QVERIFY(!world.install("saves", {}, [&files] { return ++files >= 2; })); // the last one
+            QVERIFY(!world.install("saves", {}, [&files] { return ++files >= 2; })); // aborted at the last file
         }
         QVERIFY(!worldAt("evil.zip").install("saves"));
         QVERIFY(!worldAt("damaged.zip").install("saves"));
@@ -288,7 +288,7 @@ private slots:
         QVERIFY(worldAt("saves/linked").isSymLinkUnder(m_data->path()));
         QVERIFY(!worldAt("saves/World").isSymLinkUnder(m_data->path()));
 
-        for (const QString& home : {QString("/dev/null/x"), m_data->path("home")}) { // the first one can have no trash
+        for (const QString& home : {QString("/dev/null/x"), m_data->path("home")}) { // the first one prevents any trash
             qputenv("XDG_DATA_HOME", home.toUtf8());
             const bool isLinkGone = worldAt("saves/linked/").destroy();
             const bool isWorldGone = worldAt("saves/World").destroy();

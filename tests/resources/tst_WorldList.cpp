@@ -129,7 +129,7 @@ private slots:
 
         QSignalSpy resets(&list, &WorldList::modelReset);
         makeFiles("saves", {"Second/region/file"});
-        QTRY_VERIFY(resets.count() >= 2); // now it waits for more
+        QTRY_VERIFY(resets.count() >= 2); // the list now waits for further changes
         const QByteArray data = levelDat({{"LevelName", "Second"}});
         QFile file("saves/Second/level.dat");
         QVERIFY(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
@@ -153,7 +153,7 @@ private slots:
         QVERIFY(list.update());
         list.startWatching();
         list.stopWatching();
-        QThreadPool::globalInstance()->waitForDone(); // it has found the world, but the list does not know yet
+        QThreadPool::globalInstance()->waitForDone(); // the world was found, but the list has not been told yet
         qputenv("XDG_DATA_HOME", m_data->path("home").toUtf8());
         const bool isDeleted = list.deleteWorld(0);
         qunsetenv("XDG_DATA_HOME");
@@ -179,7 +179,7 @@ private slots:
         WorldList list("saves", nullptr);
         QVERIFY(list.update());
         QSignalSpy changes(&list, &WorldList::changed);
-        qputenv("XDG_DATA_HOME", "/dev/null/x"); // there can be no trash
+        qputenv("XDG_DATA_HOME", "/dev/null/x"); // there can be no trash here
         const bool areDeleted = list.deleteWorlds(0, 2);
         const bool isDeleted = list.deleteWorld(1);
         qunsetenv("XDG_DATA_HOME");
