@@ -67,7 +67,7 @@ private slots:
             QTRY_VERIFY(isShown(dialog, "code"));
             click(dialog, "copyCode");
             QCOMPARE(QGuiApplication::clipboard()->text(), "ABCD1234");
-            // The browser comes back, too, but a moment later than the code.
+            // The browser also returns, but a moment after the code was accepted.
             const QUrl page = openBrowser(dialog);
             connect(&m_services->m_network, &QNetworkAccessManager::finished, &dialog, [&] {
                 if (m_services->m_server.hits("/user/authenticate") > 0)
@@ -81,7 +81,7 @@ private slots:
 
     void signsInWithTheBrowser()
     {
-        m_services->m_server.offerCode(loginPage, 100); // so that nobody asks for the token meanwhile
+        m_services->m_server.offerCode(loginPage, 100); // too long for any request meanwhile
         const auto account = run([this](QDialog& dialog) {
             QTRY_VERIFY(isShown(dialog, "code"));
             const QUrl page = openBrowser(dialog);
@@ -166,7 +166,7 @@ private slots:
 
             const QNetworkAccessManager& network = m_services->m_network;
             QTRY_VERIFY(network.findChildren<QNetworkReply*>().isEmpty());
-            returnFromBrowser(openBrowser(dialog)); // too late
+            returnFromBrowser(openBrowser(dialog)); // has no effect any more
             QVERIFY(network.findChildren<QNetworkReply*>().isEmpty());
             cancel(dialog);
         });
@@ -206,7 +206,7 @@ private:
         return account;
     }
 
-    /// The page, which is copied as there is no browser.
+    /// Returns the sign-in page. Its address is copied, as there is no browser.
     static QUrl openBrowser(const QDialog& dialog)
     {
         click(dialog, "loginButton");
@@ -222,7 +222,7 @@ private:
         QCOMPARE(account->accountData()->accessToken(), "game-secret");
         QCOMPARE(account->accountState(), AccountState::Ready);
         QCOMPARE(account->accountData()->errorText, "");
-        QVERIFY(!account->isActive()); // the other way in is closed
+        QVERIFY(!account->isActive()); // the other sign-in has ended
 
         AccountList list;
         list.setListFilePath(m_data.path("accounts.json"), true);

@@ -72,7 +72,7 @@ private slots:
 
         const QModelIndex steve = dialog.findChild<QListView*>()->model()->index(1, 0);
         QCOMPARE(steve.data().toString(), "Steve");
-        QVERIFY(!steve.data(Qt::CheckStateRole).isValid()); // a tick there would change the default
+        QVERIFY(!steve.data(Qt::CheckStateRole).isValid()); // a check box would change the default account
     }
 };
 

@@ -26,7 +26,7 @@ class tst_ProfileSetupDialog : public QObject
         return m_dialog->findChild<QDialogButtonBox*>()->button(which);
     }
     bool isOkEnabled() const { return button(QDialogButtonBox::Ok)->isEnabled(); }
-    /// Empty when none is shown.
+    /// The visible error; empty if there is none.
     QString message() const
     {
         const auto* label = m_dialog->findChild<QLabel*>("errorLabel");
@@ -39,7 +39,7 @@ class tst_ProfileSetupDialog : public QObject
         m_server->on(checkPath(name), Answer("{\"status\":\"" + status + "\"}"));
     }
 
-    /// As if the second after the last edit were over.
+    /// Checks the name at once, in place of a second after the last edit.
     void checkNow() const
     {
         timer()->stop();
@@ -78,7 +78,7 @@ private slots:
         QTRY_COMPARE(m_server->hits(path), 1);
         QCOMPARE(m_server->requests().size(), 1);
         QCOMPARE(m_server->lastRequest(path).header("Authorization"), "Bearer secret");
-        QTRY_COMPARE(message(), "Failed to check name availability."); // the server knows no such path
+        QTRY_COMPARE(message(), "Failed to check name availability."); // the server has no such path
         QVERIFY(!isOkEnabled());
     }
 
@@ -106,7 +106,7 @@ private slots:
         QVERIFY(!isOkEnabled());
     }
 
-    /// What OK creates cannot be taken back, so it must be the name that the player sees.
+    /// Creating a profile is final, so the checked name must be the one that the player sees.
     void overlooksAnswersForAnOlderName_data()
     {
         QTest::addColumn<QString>("name");
@@ -136,7 +136,7 @@ private slots:
         QTRY_COMPARE(message(), expected);
     }
 
-    /// A name can be taken between the check and OK, and some are refused only then.
+    /// A name can be taken between the check and OK, and some are refused only at the end.
     void tellsWhyTheServiceRefuses_data()
     {
         QTest::addColumn<QByteArray>("reason");

@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-/// A page that writes down what happens to it, into a list that it shares with the other pages.
+/// A page that records its events in a list that all pages share.
 class TestPage : public QWidget, public BasePage
 {
 public:

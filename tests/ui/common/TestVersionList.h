@@ -3,7 +3,7 @@
 
 #include "meta/BaseVersionList.h"
 
-/// Versions given by their roles. The test decides how they are loaded.
+/// Versions with the given roles. The test provides the task that loads them.
 class TestVersionList : public BaseVersionList
 {
 public:
@@ -64,7 +64,7 @@ public:
 
     bool m_loaded = true;
     Task::Ptr m_loadTask;
-    QList<bool> m_loads; ///< whether each was forced
+    QList<bool> m_loads; ///< for each call, whether it was forced
     QList<int> m_providedRoles;
 
 private:

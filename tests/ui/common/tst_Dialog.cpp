@@ -34,11 +34,11 @@ private slots:
         first.reject();
 
         Dialog second(nullptr, "SomeGeometry");
-        second.resize(100, 100); // until there is something to go by
+        second.resize(100, 100); // used until there is a stored geometry
         second.show();
         QCOMPARE(second.geometry(), place);
 
-        second.setGeometry(1000, 1000, 9000, 9000); // on a screen that has gone since
+        second.setGeometry(1000, 1000, 9000, 9000); // on a screen that has since been removed
         second.reject();
         second.show();
         QVERIFY(second.screen()->availableGeometry().contains(second.geometry()));

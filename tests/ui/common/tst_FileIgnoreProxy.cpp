@@ -127,7 +127,7 @@ private slots:
             const auto first = change[0].toModelIndex();
             const auto last = change[1].toModelIndex();
             if (m_proxy->relPath(m_files->filePath(m_proxy->mapToSource(first))).startsWith('.'))
-                continue; // above the instance
+                continue; // a folder above the instance
             changed.append(first.data().toString() + '-' + last.data().toString());
         }
         QCOMPARE(changed, QStringList({"a-a", "sub-2", "3-3"}));

@@ -16,7 +16,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-/// The icons folder holds "mine" and "other"; "anvil", "brick" and "grass" are built in.
+/// "mine" and "other" are in the icons folder; "anvil", "brick" and "grass" are built in.
 class tst_IconPickerDialog : public QObject
 {
     Q_OBJECT
@@ -110,7 +110,7 @@ private slots:
             QVERIFY(!button("OK").isEnabled());
             QTest::keyClick(&view(), Qt::Key_Delete);
             search->clear();
-            QCOMPARE(selected(), "anvil"); // the last match, while "n" was all that was typed
+            QCOMPARE(selected(), "anvil"); // the first match when only "n" had been typed
 
             QTest::keyClicks(search, "r");
             QCOMPARE(selected(), "brick");
@@ -188,7 +188,7 @@ private slots:
         });
     }
 
-    /// The list reports each icon at every change of its folder.
+    /// The list emits a change of each icon whenever its folder changes.
     void filtersOnceForManyChanges()
     {
         QSignalSpy layouts(view().model(), &QAbstractItemModel::layoutChanged);

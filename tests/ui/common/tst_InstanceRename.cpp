@@ -21,7 +21,7 @@ class tst_InstanceRename : public QObject
     std::optional<InstanceServices> m_services;
     QWidget m_window;
 
-    /// The new name of the folder of "Old".
+    /// Renames the folder of the instance "Old". Returns the folder's new name.
     QString rename(const QString& newName)
     {
         BaseInstance* instance = m_services->instances()->getInstanceById("Old");
@@ -141,14 +141,14 @@ private slots:
         player.expect("Cannot rename instance folder", QMessageBox::Ok);
         instance->setRunning(true);
         QCOMPARE(rename("New"), "");
-        setMode("MetadataOnly"); // nothing to tell then
+        setMode("MetadataOnly"); // in this mode, no message is needed
         QCOMPARE(rename("New"), "");
 
         setMode("AskEverytime");
         instance->setRunning(false);
         player.expect("Cannot rename instance folder", QMessageBox::Ok);
         player.expectDialog(question, [instance](QDialog& dialog) {
-            instance->setRunning(true); // by an order from outside
+            instance->setRunning(true); // started by a later start of the launcher
             dynamic_cast<QMessageBox&>(dialog).button(QMessageBox::Yes)->click();
         });
         QCOMPARE(rename("New"), "");
@@ -175,7 +175,7 @@ private slots:
         setMode("PhysicalDir");
         MessageBoxAnswerer player;
         player.expect("Cannot rename instance", QMessageBox::Ok);
-        QCOMPARE(rename(".tmp"), ""); // else the next start would delete the instance
+        QCOMPARE(rename(".tmp"), ""); // otherwise the next start would delete the instance
 
         QDir(m_services->path("Old")).removeRecursively();
         player.expect("Cannot rename instance", QMessageBox::Ok);

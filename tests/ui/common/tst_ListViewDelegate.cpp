@@ -17,7 +17,7 @@ class tst_ListViewDelegate : public QObject
     QStandardItemModel m_model;
     ListViewDelegate m_delegate;
 
-    /// A tile as tall as its name takes, on white.
+    /// Paints a tile on white, as tall as its name requires.
     QImage paint(QStyle::State state = QStyle::State_Enabled | QStyle::State_Active)
     {
         QStyleOptionViewItem option;
@@ -46,12 +46,12 @@ private slots:
         const QStyleOptionViewItem option;
         const QSize one = m_delegate.sizeHint(option, m_model.index(0, 0));
         QCOMPARE(one.width(), 100);
-        m_model.item(0)->setText("a\nb"); // from an instance that somebody else made
+        m_model.item(0)->setText("a\nb"); // an imported instance may have such a name
         QCOMPARE(m_delegate.sizeHint(option, m_model.index(0, 0)), one);
         m_model.item(0)->setText("three words here that wrap");
         const QSize wrapped = m_delegate.sizeHint(option, m_model.index(0, 0));
         QVERIFY(wrapped.height() > one.height());
-        m_model.item(0)->setText(QString(60, 'w')); // which has to break anywhere
+        m_model.item(0)->setText(QString(60, 'w')); // a single word, which may break anywhere
         QVERIFY(m_delegate.sizeHint(option, m_model.index(0, 0)).height() > wrapped.height());
         QCOMPARE(m_delegate.sizeHint(option, m_model.index(0, 0)).width(), 100);
     }
@@ -69,7 +69,7 @@ private slots:
         m_model.item(0)->setData(25, ListViewDelegate::TileProgressValueRole);
         m_model.item(0)->setData(100, ListViewDelegate::TileProgressMaximumRole);
         const QImage quarter = paint();
-        QVERIFY(isBlue(quarter.pixelColor(60, 20))); // from twelve to three o'clock
+        QVERIFY(isBlue(quarter.pixelColor(60, 20))); // the first quarter of the circle
         QVERIFY(!isBlue(quarter.pixelColor(40, 20)));
         QVERIFY(!isBlue(quarter.pixelColor(60, 50)));
         m_model.item(0)->setData(100, ListViewDelegate::TileProgressValueRole);
@@ -140,7 +140,7 @@ private slots:
         QFETCH(int, key);
         QWidget parent;
         auto* editor = qobject_cast<QTextEdit*>(m_delegate.createEditor(&parent, {}, m_model.index(0, 0)));
-        editor->installEventFilter(&m_delegate); // as views do
+        editor->installEventFilter(&m_delegate); // as item views do
         QSignalSpy commits(&m_delegate, &QAbstractItemDelegate::commitData);
         QSignalSpy closes(&m_delegate, &QAbstractItemDelegate::closeEditor);
         QTest::keyClick(editor, Qt::Key(key));

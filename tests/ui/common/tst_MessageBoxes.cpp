@@ -81,7 +81,7 @@ private slots:
 
     void confirms_data()
     {
-        QTest::addColumn<QString>("button"); // empty for what Enter presses
+        QTest::addColumn<QString>("button"); // empty: press Enter instead
         QTest::addColumn<QMessageBox::StandardButton>("defaultButton");
         QTest::addColumn<bool>("confirmed");
         QTest::newRow("yes") << "Yes" << QMessageBox::No << true;

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The pages "a" to "d", of which those in `hidden` are not listed.
+/// The pages "a" to "d". Those in `hidden` are not shown in the list.
 class FourPages : public BasePageProvider
 {
 public:
@@ -171,7 +171,7 @@ private slots:
         PageContainer container(&provider, "b");
         container.resize(800, 400);
         container.show();
-        QCoreApplication::processEvents(); // lays the list out
+        QCoreApplication::processEvents(); // computes the layout of the list
         const auto* list = container.findChild<QListView*>();
         const int width = list->width();
         m_events.clear();

@@ -52,7 +52,7 @@ class tst_ProgressDialog : public QObject
         return step;
     }
 
-    /// Runs the task in the dialog, and `meanwhile` while both are at it.
+    /// Runs the task in the dialog, and calls `meanwhile` before the task ends.
     int run(ScriptedTask& task, const std::function<void()>& meanwhile)
     {
         const auto checkAndEnd = [&] {
@@ -89,7 +89,7 @@ private slots:
         QCOMPARE(m_dialog->execWithTask(&atOnce), result);
         QVERIFY(!m_dialog->isVisible());
 
-        // A task that has ended already is only looked at.
+        // A task that has already ended is not started again.
         QCOMPARE(ProgressDialog().execWithTask(&atOnce), result);
         QCOMPARE(atOnce.m_runs, 1);
 
@@ -106,7 +106,7 @@ private slots:
         task.start();
         task.setStatus("<b>Unpacking</b>");
         task.setDetails("3 files");
-        task.setProgress(3 * (qint64(1) << 30), 4 * (qint64(1) << 30)); // bytes of a large archive
+        task.setProgress(3 * (qint64(1) << 30), 4 * (qint64(1) << 30)); // in bytes, as for a large archive
         run(task, [&] {
             QCOMPARE(part<QLabel>("globalStatusLabel")->text(), "<b>Unpacking</b>");
             QCOMPARE(part<QLabel>("globalStatusLabel")->textFormat(), Qt::PlainText);
@@ -116,7 +116,7 @@ private slots:
             task.setDetails("4 files");
             task.setProgress(4, 0);
             QTRY_COMPARE(part<QLabel>("globalStatusDetailsLabel")->text(), "4 files");
-            QCOMPARE(part<QProgressBar>("globalProgressBar")->maximum(), 0); // busy
+            QCOMPARE(part<QProgressBar>("globalProgressBar")->maximum(), 0); // a busy indicator
         });
         QCOMPARE(task.m_runs, 1);
     }

@@ -115,7 +115,7 @@ private slots:
             shown.setHtml(QToolTip::text());
             QCOMPARE(shown.toPlainText(), text);
         }
-        QVERIFY(Qt::mightBeRichText(QToolTip::text())); // which wraps
+        QVERIFY(Qt::mightBeRichText(QToolTip::text())); // only rich text is wrapped
     }
 
     void neverScrollsAPageSideways()
@@ -130,7 +130,7 @@ private slots:
         (new QVBoxLayout(&window))->addWidget(area);
         window.resize(1, 1);
         window.show();
-        choice->setText(QString(100, 'W')); // as in another language
+        choice->setText(QString(100, 'W')); // a long text, as in some translations
         QTRY_VERIFY(choice->width() >= choice->sizeHint().width());
         QCOMPARE(area->horizontalScrollBar()->maximum(), 0);
         QVERIFY(area->verticalScrollBar()->maximum() > 0);
@@ -158,7 +158,7 @@ private slots:
         QVERIFY(last->visibleRegion().isEmpty());
         last->setFocus(Qt::BacktabFocusReason);
         QVERIFY(!last->visibleRegion().isEmpty());
-        delete area; // and the focus with it
+        delete area; // deletes the focused control too
     }
 
     void scrollsPastControls()
@@ -178,7 +178,7 @@ private slots:
             const QPointF center = memory->rect().center();
             QWheelEvent event(center, memory->mapToGlobal(center), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
                               Qt::NoScrollPhase, false);
-            QSpontaneKeyEvent::setSpontaneous(&event); // others stay with the control
+            QSpontaneKeyEvent::setSpontaneous(&event); // Qt passes no others on to the scroll area
             qApp->notify(memory, &event);
         };
         turnWheel();

@@ -49,7 +49,7 @@ private slots:
 private:
     QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
     void show(const QString& html);
-    /// The sizes of the images in the text; 0 x 0 for those that are not there yet.
+    /// The sizes of the images in the text; 0 x 0 while an image is loading.
     QList<QSizeF> imageSizes();
 
     QList<QUrl> m_opened;
@@ -144,7 +144,7 @@ void tst_TextBrowser::newTextWhileLoading()
     m_server->answers("/a.png", {Answer(testPicture(400, 300)), Answer(testPicture(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
-    while (m_server->hits("/a.png") == 0) // no longer than that: the answer must come when the text has changed
+    while (m_server->hits("/a.png") == 0) // until here, as the answer must arrive after the text has changed
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 
     show("longer text " + image);
@@ -159,7 +159,7 @@ void tst_TextBrowser::inLongText()
     show(image);
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
 
-    // From the cache, the image comes before the end of the text has its place.
+    // A cached image is ready before the end of the text has been laid out.
     const QString paragraph = "<p>" + QString("text ").repeated(300) + "</p>";
     show(paragraph.repeated(60));
     const double height = m_page->document()->size().height();
@@ -178,7 +178,7 @@ void tst_TextBrowser::failure()
     QCOMPARE(imageSizes(), QList{QSizeF(0, 0)});
 }
 
-/// Most badges are drawings.
+/// Most badges are SVG files.
 void tst_TextBrowser::showsDrawings()
 {
     const TemporaryData data;
@@ -267,7 +267,7 @@ void tst_TextBrowser::opensLinks()
         QTest::mouseClick(m_page->viewport(), Qt::LeftButton, {}, m_page->cursorRect(link).center() + QPoint(2, 0));
     QTRY_COMPARE(taken.size(), 4);
     QCOMPARE(m_opened, QList{QUrl("https://example.org")});
-    QVERIFY(m_page->toPlainText().startsWith("abcd")); // nothing took the place of the text
+    QVERIFY(m_page->toPlainText().startsWith("abcd")); // links do not replace the text
     QVERIFY(m_page->verticalScrollBar()->value() > 0);
     for (const char* scheme : {"https", "file"})
         QDesktopServices::unsetUrlHandler(scheme);
@@ -285,7 +285,7 @@ void tst_TextBrowser::goesWhileALinkIsTaken()
     QTRY_VERIFY(!m_page);
 }
 
-/// Their layout would take days.
+/// Laying out deeply nested tables would take days.
 void tst_TextBrowser::flattensDeepTexts()
 {
     m_page->setText(QString("<table><tr><td>").repeated(3) + "<b>text</b>");
@@ -321,7 +321,7 @@ void tst_TextBrowser::flattensLargeTables_data()
     row("cells that reach far down", times(250, "<tr><td rowspan=250>"));
 }
 
-/// A line of text is enough for a table that takes minutes, and all memory.
+/// One line of HTML can describe a table that takes minutes and all memory to lay out.
 void tst_TextBrowser::flattensLargeTables()
 {
     QFETCH(QString, html);
@@ -337,7 +337,7 @@ void tst_TextBrowser::flattensLargeTables()
     QCOMPARE(shown, cells);
 }
 
-/// Finding no better place for a break would take minutes.
+/// Qt would search such a long word for a line break for minutes.
 void tst_TextBrowser::breaksLongWords()
 {
     const QString word = QString("word").repeated(300000);

@@ -85,7 +85,7 @@ private slots:
         QTest::addColumn<bool>("recommended");
         QTest::addColumn<bool>("latest");
         QTest::addColumn<QString>("toolTip");
-        QTest::addColumn<QString>("icon"); // "-" for an empty one, nothing for none
+        QTest::addColumn<QString>("icon"); // "-": an empty icon; "": none
         const QList<int> both{List::RecommendedRole, List::LatestRole};
         QTest::newRow("both") << both << true << true << "Recommended"
                               << "star";
@@ -161,7 +161,7 @@ private slots:
             list.append({{List::VersionRole, QString::number(time)}, {List::SortRole, time}});
         QCOMPARE(rowsOf(proxy), QStringList({"3", "2", "1"}));
 
-        // Persistent indexes, such as those of a selection, keep their rows when the order changes.
+        // Persistent indexes, such as those of a selection, follow their rows when the order changes.
         const QPersistentModelIndex one = proxy.getVersion("1");
         const QPersistentModelIndex typeOfThree = proxy.getVersion("3").siblingAtColumn(1);
         list.change(0, List::SortRole, 4);

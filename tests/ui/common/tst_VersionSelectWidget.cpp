@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(list.m_loads, QList<bool>({false}));
         QVERIFY(showsProgress(widget));
 
-        // The list may give out the task that runs already.
+        // The list may return the task that is already running.
         widget.loadList(true);
         QCOMPARE(list.m_loads, QList<bool>({false, true}));
         QCOMPARE(task->m_runs, 1);
@@ -119,7 +119,7 @@ private slots:
         list.m_loadTask = task;
         connect(task.get(), &Task::finished, &list, [&list] { list.setVersions({version("a")}); });
         VersionSelectWidget widget;
-        widget.loadList(); // no list yet
+        widget.loadList(); // has no effect before a list is set
         widget.initialize(nullptr);
         widget.initialize(&list, true);
         task->emitSucceeded();
@@ -184,9 +184,9 @@ private slots:
         services.m_metacache = &cache;
         Meta::Index index;
         services.m_metadataIndex = &index;
-        MessageBoxAnswerer player; // no message comes
+        MessageBoxAnswerer player; // fails if a message box opens
 
-        index.get("game", "0.9"); // of an instance
+        index.get("game", "0.9"); // known from an instance
         VersionSelectWidget games;
         games.setExactFilter(BaseVersionList::TypeRole, "release");
         VersionSelectWidget loaders; // in another window
@@ -209,7 +209,7 @@ private slots:
         const QString page = server.url("/page/").toString();
         services.settings()->set("MetaURLOverride", page);
         QTRY_COMPARE(player.texts().size(), 2);
-        QVERIFY(player.texts().first().endsWith(page)); // which the player may have to change
+        QVERIFY(player.texts().first().endsWith(page)); // the player may have to correct this address
         QVERIFY(!findOne<QPushButton>(games, "serverButton")->isHidden());
         MetadataTree tree;
         tree.add("game", "1.0");

@@ -70,7 +70,7 @@ private slots:
                 byHeight.insert(button->y(), button->text());
         }
         QCOMPARE(byHeight.values(), QStringList({"Add", "Update", "Name", "Remove", "View", "Join"}));
-        QVERIFY(byHeight.lastKey() > 500); // the spacer pushes the last ones down
+        QVERIFY(byHeight.lastKey() > 500); // the spacer moves the last buttons down
 
         m_bar->removeAction(&view);
         const std::unique_ptr<QMenu> shorter(m_bar->createContextMenu());
@@ -112,12 +112,12 @@ private slots:
         QCOMPARE(button->popupMode(), QToolButton::MenuButtonPopup);
 
         action.setVisible(false);
-        m_window->resize(500, 500); // lays the buttons out anew
+        m_window->resize(500, 500); // updates the layout
         QCoreApplication::processEvents();
         QVERIFY(!button->isVisible());
         action.setVisible(true);
         QTRY_VERIFY(button->isVisible());
-        QVERIFY(!button->isEnabled()); // its action is still disabled
+        QVERIFY(!button->isEnabled()); // because its action is still disabled
     }
 
     void remembersWhatThePlayerHides()
@@ -140,7 +140,7 @@ private slots:
         const QByteArray state = m_bar->getVisibilityState();
         QCOMPARE(state, "101,UnPeypG4ff4h04pShs8C3vmcnDw=");
 
-        // What the caller hides stays hidden, and is no choice of the player's.
+        // Actions hidden by the caller stay hidden, and are not stored as the player's choice.
         view.setVisible(false);
         QCOMPARE(m_bar->getVisibilityState(), state);
         m_bar->setVisibilityState("x11" + state.mid(3));
@@ -151,7 +151,7 @@ private slots:
         QVERIFY(menu->actions().at(3)->isChecked());
         menu->close();
 
-        // Fewer and more flags than there are buttons.
+        // Stored states with fewer and with more flags than there are buttons.
         m_bar->setVisibilityState("1" + state.mid(3));
         QCOMPARE(m_bar->getVisibilityState().left(4), "111,");
         m_bar->setVisibilityState("00011" + state.mid(3));

@@ -3,7 +3,7 @@
 
 #include "ui/community/HomeState.h"
 
-/// What the service tells of a player.
+/// The service's answer about a player.
 inline QJsonObject profileWith(const QString& access, const QString& name = "Steve")
 {
     return {{"version", 1},
@@ -11,7 +11,7 @@ inline QJsonObject profileWith(const QString& access, const QString& name = "Ste
             {"access", QJsonObject{{"status", access}}}};
 }
 
-/// All steps are done.
+/// A state in which all steps of the setup are complete.
 inline HomeState readyToPlay()
 {
     HomeState state;

@@ -9,7 +9,7 @@
 #include "kit/TestServices.h"
 #include "ui/community/TarnwickSession.h"
 
-/// A player who linked Discord before and has access, with the site that the community's widgets ask.
+/// A player with access who has linked Discord earlier, and the site that the community's widgets use.
 class LinkedPlayer
 {
 public:
@@ -21,11 +21,11 @@ public:
         m_site.on(path("profile"), Answer(Json::toText(CommunitySite::profile())));
     }
 
-    /// Of the web service.
+    /// The path of a request to the site's API.
     static QByteArray path(const QByteArray& name) { return CommunitySite::service + name; }
 
     void signIn() { m_session.restore("data"); }
-    /// As the account "Steve" in the launcher knows it.
+    /// Gives the launcher's account "Steve" this skin.
     void wear(const QByteArray& skin)
     {
         if (m_accounts.count() == 0) {

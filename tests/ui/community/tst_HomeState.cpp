@@ -15,7 +15,7 @@ class tst_HomeState : public QObject
 private slots:
     void playersPlayWhenNothingIsMissing_data()
     {
-        QTest::addColumn<Change>("change"); // of a state in which all is well
+        QTest::addColumn<Change>("change"); // applied to a state in which all is well
         QTest::addColumn<bool>("canPlay");
         QTest::addColumn<bool>("canJoin");
         QTest::addColumn<int>("step");
@@ -71,7 +71,7 @@ private slots:
         HomeState demo;
         demo.demo = {.isLinked = true, .isSignedIn = true, .access = HomeState::Granted, .isInstalled = true};
         QVERIFY(demo.communityUnlocked());
-        demo.view = HomeState::MainHome; // shows nothing that is not real
+        demo.view = HomeState::MainHome; // never shows demo data
         QVERIFY(!demo.communityUnlocked());
     }
 };

@@ -127,7 +127,7 @@ private slots:
         row("Pack update available", "update", "install", true, changed(ready, withUpdate));
         row("All set?", "complete", "", true, ready);
         row("You're connected!", "complete", "", true, changed(ready, [&](auto& state) {
-                withUpdate(state); // which is being installed
+                withUpdate(state); // while the update is being installed
                 state.pack->isBusy = true;
                 state.saysConnected = true;
             }));
@@ -144,7 +144,7 @@ private slots:
         QTEST(view.connectionTarget, "target");
         QTEST(button.isEnabled, "isEnabled");
         QVERIFY(!button.toolTip.isEmpty());
-        QVERIFY(!view.items.at("install").isVisible); // the connection button does the same
+        QVERIFY(!view.items.at("install").isVisible); // hidden, as the connection button does the same
         QCOMPARE(view.items.at("playModes").isEnabled, state.isSetupComplete());
     }
 
@@ -193,7 +193,7 @@ private slots:
         QCOMPARE(view.items["startSetup"].text, "Refresh my access");
         QVERIFY(view.items["startSetup"].isVisible);
 
-        state.community->isLinked = false; // no link could be made
+        state.community->isLinked = false; // linking has failed
         view = HomeView(state, false);
         QVERIFY(view.items["dashboardMessage"].text.endsWith("\nAccess not verified."));
         QVERIFY(!view.items["startSetup"].isVisible);

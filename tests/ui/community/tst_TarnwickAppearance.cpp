@@ -45,7 +45,7 @@ private slots:
         });
         QCOMPARE(widget.styleSheet(), "color: #1f2328;");
         paintWindows(Qt::black, Qt::white);
-        QCOMPARE(calls, 1); // the change is still under way
+        QCOMPARE(calls, 1); // the change is applied later, by the event loop
         QTRY_COMPARE(widget.styleSheet(), "color: #ebeff4;");
     }
 };

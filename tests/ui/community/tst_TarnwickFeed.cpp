@@ -11,7 +11,7 @@
 #include <QSignalSpy>
 #include <QTextBrowser>
 
-/// What the site shows to everybody.
+/// Tests the public news, for players without access.
 class tst_TarnwickFeed : public QObject
 {
     Q_OBJECT
@@ -84,7 +84,7 @@ private slots:
                                         {"No posts available", ""}};
         for (const QStringList& shown : expected) {
             feed.findChild<QPushButton*>("refresh-news")->click();
-            feed.reload(); // one request is enough
+            feed.reload(); // does not start a second request
             QTRY_COMPARE(QStringList({status->text(), browser->toPlainText().trimmed()}), shown);
             feed.setFrench(true);
             QVERIFY(status->text() != shown[0]);

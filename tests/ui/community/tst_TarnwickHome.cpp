@@ -21,7 +21,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// What the home says while something is done, as "signal argument".
+/// The signals that the home emits during the action, each as "signal argument".
 template <class Action>
 QStringList signalsOf(const TarnwickHome& home, Action action)
 {
@@ -145,7 +145,7 @@ private slots:
         QCOMPARE(choose("playJoin"), QStringList("playModeChanged true"));
         QCOMPARE(textOf(home, "play"), "Join Tarnwick");
         QCOMPARE(choose("playSolo"), QStringList("playModeChanged false"));
-        QCOMPARE(choose("playSolo"), QStringList("playModeChanged false")); // the mode is chosen already
+        QCOMPARE(choose("playSolo"), QStringList("playModeChanged false")); // although this mode is already selected
         QVERIFY(home.findChild<QAction*>("playSolo")->isChecked());
     }
 
@@ -157,7 +157,7 @@ private slots:
         QStringList news;
         connect(&home, &TarnwickHome::setupCompletionChanged, this, [&](bool isComplete) {
             news += QString("%1 %2").arg(isComplete).arg(home.isSetupComplete());
-            QCOMPARE(textOf(home, "detail1"), before); // the listeners come before the drawing
+            QCOMPARE(textOf(home, "detail1"), before); // emitted before the widgets are updated
         });
         tellAllIsReady(home);
         home.setGameBusy(true);
@@ -172,7 +172,7 @@ private slots:
         QVERIFY(home.communityUnlocked());
         home.setMicrosoftSignInState(TarnwickHome::Unavailable, true, "Steve", {});
         QVERIFY(!home.canPlayMinecraft());
-        home.setDiscordState(true, false, {{"access", QJsonObject{{"status", "granted"}}}}, {}); // no player's profile
+        home.setDiscordState(true, false, {{"access", QJsonObject{{"status", "granted"}}}}, {}); // no player is named
         QVERIFY(!home.communityUnlocked());
     }
 
@@ -182,7 +182,7 @@ private slots:
         const auto* bar = home.findChild<QProgressBar*>();
         home.setPackState(false, true, "1", "Looking", -1, {});
         QVERIFY(bar->isVisibleTo(&home));
-        QCOMPARE(bar->maximum(), 0); // the bar only moves
+        QCOMPARE(bar->maximum(), 0); // shows that the launcher is busy
         home.setPackState(false, true, "1", "Downloading", 40, {});
         QCOMPARE(bar->text(), "40%");
         home.setPackState(true, false, "1", "Ready", -1, {});
@@ -247,7 +247,7 @@ private slots:
         home.setDiscordSession(&m_player->m_session);
         m_player->signIn();
         QTRY_VERIFY(home.canLaunchGame());
-        m_player->m_session.refresh(); // as each minute
+        m_player->m_session.refresh(); // called every minute
         QVERIFY(m_player->m_session.busy());
         QVERIFY(home.canLaunchGame());
         QVERIFY(home.findChild<QPushButton*>("discordSessionRefresh")->isEnabled());
@@ -258,7 +258,7 @@ private slots:
         TarnwickHome home(nullptr, TarnwickHome::MainHome);
         home.setState(true, true, false);
         QPointer<QPushButton> button = home.createConnectionButton();
-        QWidget window; // the button stands in another window
+        QWidget window; // the button belongs to another window
         button->setParent(&window);
         const auto requests = [&] { return signalsOf(home, [&] { button->click(); }); };
         home.setDiscordState(false, false, {}, {});
@@ -303,7 +303,7 @@ private slots:
         delete button;
         tellAllIsReady(home);
         home.setDiscordState(false, false, {}, {});
-        QVERIFY(home.canPlayMinecraft()); // without the button, nobody has to link Discord first
+        QVERIFY(home.canPlayMinecraft()); // without the button, linking Discord is not required
     }
 
     void showsTheTimeToWhoLooks()
@@ -317,7 +317,7 @@ private slots:
             home.showNormal();
             QTRY_VERIFY(!time->text().isEmpty());
             time->clear();
-            QTRY_VERIFY(!time->text().isEmpty()); // the next minute
+            QTRY_VERIFY(!time->text().isEmpty()); // updated after the next minute
             home.showMinimized();
             QTRY_VERIFY(!clock->isEnabled());
         }
@@ -351,7 +351,7 @@ private slots:
         QVERIFY(!installation->isActive());
         QCOMPARE(signalsOf(home, [&] { click(home, "play"); }), QStringList("localPlayRequested"));
 
-        TarnwickHome next; // the next start
+        TarnwickHome next; // as after a restart
         next.setLocalMode(true, state);
         QVERIFY(next.communityUnlocked());
     }
@@ -380,9 +380,9 @@ private slots:
         const auto choose = [&](const char* name) {
             return signalsOf(home, [&] { scenarios->setCurrentIndex(scenarios->findData(name)); }).size();
         };
-        QCOMPARE(choose("ready"), 2); // all steps are done as well
+        QCOMPARE(choose("ready"), 2); // one signal says that all steps are complete
         QVERIFY(home.isSetupComplete());
-        choose("accepted"); // leaves the installation as it is
+        choose("accepted"); // does not change the installation
         QVERIFY(home.isSetupComplete());
         click(home, "resetPreview");
         QCOMPARE(home.activeStep(), 1);

@@ -19,7 +19,7 @@ QString textOf(const QDialog& dialog, const char* label)
     return dialog.findChild<QLabel*>(label)->text();
 }
 
-/// How Microsoft offers a code. It lasts that many seconds.
+/// Microsoft's answer with a code, which expires after `seconds`.
 QJsonObject offerOf(const QString& code, int seconds)
 {
     return {{"device_code", "device-secret"},
@@ -29,7 +29,7 @@ QJsonObject offerOf(const QString& code, int seconds)
             {"interval", 1}};
 }
 
-/// Closes the dialog, if the player has left it open.
+/// Runs the dialog, and closes it if the player has left it open.
 TarnwickMicrosoftDialog::Result run(const Player& player, bool french = false)
 {
     MessageBoxAnswerer answerer;

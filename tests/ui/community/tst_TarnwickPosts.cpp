@@ -30,7 +30,7 @@ Answer posts(const QJsonArray& entries, int version = 1)
     return Answer(Json::toText({{"version", version}, {"entries", entries}}));
 }
 
-/// With its player, who can see it.
+/// A visible feed with its player.
 class ShownFeed : public TarnwickFeed
 {
 public:
@@ -47,7 +47,7 @@ public:
     QString status() const { return label("feedStatus")->text(); }
     QPushButton* refreshButton() const { return findChild<QPushButton*>(); }
 
-    /// Open ones have a "+" in front.
+    /// The visible headings. Expanded posts have a "+" in front.
     QStringList headings() const
     {
         QStringList headings;
@@ -63,7 +63,7 @@ public:
 
 } // namespace
 
-/// What players with access see.
+/// Tests the posts for players with access.
 class tst_TarnwickPosts : public QObject
 {
     Q_OBJECT
@@ -107,7 +107,7 @@ private slots:
         ShownFeed feed(player);
         QTRY_COMPARE(feed.headings(), QStringList("+" + address));
         for (const int width : {400, 300}) {
-            feed.hide(); // as when another page is in front
+            feed.hide(); // as behind another page
             feed.resize(width, 300);
             feed.show();
             for (const char* name : {"postTitle", "postBody"}) {
@@ -130,7 +130,7 @@ private slots:
         {
             bool eventFilter(QObject*, QEvent* event) override
             {
-                m_count += event->type() == QEvent::UpdateLater; // `update` was called while painting
+                m_count += event->type() == QEvent::UpdateLater; // posted when `update` is called while painting
                 return false;
             }
             int m_count = 0;
@@ -139,7 +139,7 @@ private slots:
         player.m_site.on(feedPath, posts({post(1, "a")}));
         ShownFeed feed(player);
         QTRY_COMPARE(feed.headings(), QStringList("+a"));
-        feed.grab(); // gives all parts their size
+        feed.grab(); // gives all widgets their size
         for (const char* name : {"postTitle", "postBody"}) {
             feed.label(name)->installEventFilter(&requests);
             feed.label(name)->repaint();
@@ -201,7 +201,7 @@ private slots:
     {
         LinkedPlayer player;
         QJsonObject longPost = post(1, "a");
-        longPost["body"] = QString("line\n").repeated(100000); // which would take a minute to lay out
+        longPost["body"] = QString("line\n").repeated(100000); // would take a minute to lay out
         const Answer tooLong = Answer(QByteArray(2 * 1024 * 1024 + 1, ' ')).announcing(1e9);
         player.m_site.answers(feedPath,
                               {posts({longPost}), Answer(503), posts({longPost}), tooLong, posts({longPost}, 2)});
@@ -229,7 +229,7 @@ private slots:
         player.m_site.on(feedPath, Answer::redirect("/login"));
         ShownFeed feed(player);
         QTRY_COMPARE(feed.status(), "Reconnect Discord.");
-        // The session looks at the player's access then, and finds it as it was.
+        // The session then checks the player's access, which has not changed.
         QTRY_COMPARE(player.m_site.hits(LinkedPlayer::path("profile")), 2);
         QTRY_VERIFY(!player.m_session.busy());
         QCOMPARE(player.m_site.hits(feedPath), 1);
@@ -327,7 +327,7 @@ private slots:
         area.setPhoto(QPixmap(800, 400));
         for (const auto& [width, photo] : {std::pair(400, QSize(400, 200)), std::pair(1000, QSize(800, 400))}) {
             area.resize(width, area.heightForWidth(width));
-            area.grab(); // hidden widgets learn of their size late
+            area.grab(); // hidden widgets get their new size late
             QCOMPARE(area.pixmap().size(), photo);
             QCOMPARE(area.height(), photo.height());
         }

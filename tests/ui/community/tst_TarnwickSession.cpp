@@ -56,7 +56,7 @@ private slots:
 private:
     void makeSession();
     void link();
-    /// The launcher asks for the token now.
+    /// Sends the next request for the token at once.
     void poll() { timer("pollTimer")->start(0); }
     QTimer* timer(const char* name) { return m_session->findChild<QTimer*>(name); }
 
@@ -104,7 +104,7 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QSignalSpy credentials(m_session.get(), &TarnwickSession::credentialsChanged);
     m_session->start();
     QVERIFY(m_session->busy());
-    m_session->start(); // one request is enough
+    m_session->start(); // does not start a second request
     QTRY_COMPARE(pages.size(), 1);
     QCOMPARE(pages[0][0].toUrl(), QUrl("https://tarnwick.test/launcher/connect?code=7A12B0E1AA"));
     QCOMPARE(m_session->status(), "Confirm in your browser · code 7A12B0E1AA");
@@ -129,7 +129,7 @@ void tst_TarnwickSession::linksThePlayerUntilTheyDisconnect()
     QCOMPARE(m_session->profile(), CommunitySite::profile());
     QCOMPARE(m_secrets->m_items, (QHash<QString, QString>{{m_key, CommunitySite::token}}));
 
-    makeSession(); // the next start
+    makeSession(); // as after a restart
     QVERIFY(m_session->linked());
     QTRY_COMPARE(m_session->status(), connected);
 
@@ -182,7 +182,7 @@ void tst_TarnwickSession::refusesAnUnsoundCode()
 
 void tst_TarnwickSession::asksForTheTokenAtTheServicesPace_data()
 {
-    QTest::addColumn<QList<int>>("answers"); // a status, or 0 for "slow_down"
+    QTest::addColumn<QList<int>>("answers"); // HTTP statuses; 0 means "slow_down"
     QTest::addColumn<QList<int>>("pauses");
     QTest::newRow("slower") << QList{0, 0, 0, 0, 0, 0} << QList{10000, 15000, 20000, 25000, 30000, 30000};
     QTest::newRow("troubled") << QList{503, 429, 200, 0, 0, 500, 200}
@@ -204,7 +204,7 @@ void tst_TarnwickSession::asksForTheTokenAtTheServicesPace()
         QTRY_COMPARE(timer("pollTimer")->interval(), pauses[i]);
     }
 
-    // Without a network
+    // There is no network.
     m_services->m_network.setProxy({QNetworkProxy::HttpProxy, "127.0.0.1", quint16(HttpServer::refusingUrl().port())});
     poll();
     QTRY_COMPARE(timer("pollTimer")->interval(), std::max(pauses.last(), 10000));
@@ -257,7 +257,7 @@ void tst_TarnwickSession::endsALinkThatCannotSucceed()
     QVERIFY(!timer("pollTimer")->isActive());
     QCOMPARE(m_server->hits(tokenPath), status == 0 ? 0 : 1);
 
-    m_session->start(); // the next try works
+    m_session->start(); // the next attempt succeeds
     QTRY_VERIFY(timer("pollTimer")->isActive());
 }
 
@@ -320,7 +320,7 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
 
     QCOMPARE(m_secrets->m_prompts, 0);
 
-    // The player starts another link without opening the store, and then cancels it.
+    // The player starts linking again without unlocking the store, and then cancels.
     m_session->start();
     QVERIFY(m_session->busy());
     QTRY_VERIFY(timer("pollTimer")->isActive());
@@ -334,7 +334,7 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
     QCOMPARE(m_secrets->m_prompts, 2);
     QCOMPARE(m_server->hits(devicePath), 1);
 
-    // Another click may have opened it.
+    // Something else may have unlocked the store.
     m_secrets->m_unavailable = true;
     makeSession();
     m_secrets->unlock(this, [] {});
@@ -344,7 +344,7 @@ void tst_TarnwickSession::takesUpAnOldLinkOnceTheKeyStoreOpens()
 
 void tst_TarnwickSession::hasTheKeyStoreOpenedForANewLink()
 {
-    m_secrets->m_unavailable = true; // it was open at the start, and had none
+    m_secrets->m_unavailable = true; // locked after the start, when the store contained no link
     m_secrets->m_playerAgrees = true;
     m_session->start();
     QTRY_VERIFY(timer("pollTimer")->isActive());
@@ -362,14 +362,14 @@ void tst_TarnwickSession::savesANewLinkOnceTheKeyStoreOpens()
     poll();
     QTRY_COMPARE(m_session->status(), connected);
 
-    m_session.reset(); // the window is closed, while a game goes on
+    m_session.reset(); // as when the window is closed while a game runs
     m_services->unsavedFiles()->retry();
     m_secrets->m_unavailable = false;
     QCOMPARE(m_secrets->m_items[m_key], QString(64, 'b'));
     m_services->unsavedFiles()->retry();
     QCOMPARE(m_secrets->m_items[m_key], CommunitySite::token);
 
-    // The same happens when a link ends.
+    // Removing a link is also saved once the store is unlocked.
     makeSession();
     m_secrets->m_unavailable = true;
     m_session->disconnectAccount();

@@ -22,7 +22,7 @@ const QByteArray exchangePath = LinkedPlayer::path("map/session");
 
 } // namespace
 
-/// Shows pages in the real web view.
+/// Tests pages in a real web view.
 class tst_TarnwickSitePage : public QObject
 {
     Q_OBJECT
@@ -48,7 +48,7 @@ private slots:
 
     void cleanup()
     {
-        m_player->m_session.disconnectAccount(); // ends the session of the site, too
+        m_player->m_session.disconnectAccount(); // also ends the session of the site
         m_page.reset();
         m_player.reset();
     }
@@ -95,7 +95,7 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Map · Steve", 20000);
         m_page.reset();
 
-        const TarnwickSitePage map(TarnwickSitePage::Map, &m_player->m_session); // which each window has
+        const TarnwickSitePage map(TarnwickSitePage::Map, &m_player->m_session); // each window has its own
         if (isWikiOpen) {
             show(TarnwickSitePage::Wiki);
             QTRY_COMPARE(title(), "Tarnwick · Wiki · Steve");
@@ -213,7 +213,7 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
     }
 
-    /// Qt Quick would end the program.
+    /// Without OpenGL, Qt Quick would abort the program.
     void tellsWhereThereIsNoOpenGL()
     {
         QSurfaceFormat other;
@@ -273,7 +273,7 @@ private slots:
         QTRY_COMPARE(status(), "");
     }
 
-    /// The map comes back with the session that it had, or with a new one when that has ended.
+    /// The map is loaded again with its old session, or with a new one if that has ended.
     void bringsTheMapBack()
     {
         m_player->signIn();
@@ -300,7 +300,7 @@ private slots:
     {
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
-        QTRY_COMPARE(status(), ""); // the link has come, too
+        QTRY_COMPARE(status(), ""); // the page's link is there too
         run("document.addEventListener('focusin', () => document.title = 'link')");
         for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
             m_page->activateWindow();
@@ -385,7 +385,7 @@ private slots:
     }
 
 private:
-    /// The site as the web view sees it. What the launcher itself asks goes to that of `m_player`.
+    /// Starts the site for the web view. The launcher's own requests go to the server of `m_player`.
     void startSite()
     {
         m_site.reset();
@@ -437,7 +437,7 @@ private:
     {
         return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
     }
-    /// As some minutes after the page was hidden.
+    /// Ends the time after which a hidden page is unloaded.
     bool letViewGo()
     {
         m_page->hide();
@@ -447,7 +447,7 @@ private:
         return !view();
     }
     static bool isLoading() { return webView()->property("loading").toBool(); }
-    /// Of the page that is loaded.
+    /// The address of the loaded page.
     static QString url() { return !webView() || isLoading() ? QString() : webView()->property("url").toString(); }
     static QString title() { return webView() ? webView()->property("title").toString() : QString(); }
 

@@ -52,7 +52,7 @@ class tst_TarnwickWorkspace : public QObject
         return label.isVisible() ? label.text() : QString();
     }
 
-    /// The pages whose buttons are marked in this way, by their ids.
+    /// The ids of the pages whose buttons have this property.
     QString buttons(bool (QPushButton::*isMarked)() const) const
     {
         QStringList ids;
@@ -76,7 +76,7 @@ private slots:
         m_workspace->setConnectionButton(connection);
         const QList<BasePage*> pages = makePages({"mods", "news", "coremods"});
         m_workspace->appendPages(pages);
-        QVERIFY(!dynamic_cast<QWidget*>(pages[1])->parent()); // one of this name is there
+        QVERIFY(!dynamic_cast<QWidget*>(pages[1])->parent()); // rejected, as a page with this id exists
         delete pages[1];
         QVERIFY(widget("gameGroup").isVisible());
         QCOMPARE(button("mods").parentWidget(), &widget("gameGroup"));
@@ -128,7 +128,7 @@ private slots:
         QVERIFY(m_workspace->requestClose());
         QCOMPARE(feedback(), "");
         QCOMPARE(homeRequested.size(), 1);
-        QCOMPARE(applied.size(), 0); // these are only for the settings of the launcher
+        QCOMPARE(applied.size(), 0); // only the launcher's settings emit this
 
         page("mods").m_agrees = false;
         QVERIFY(!m_workspace->saveAll());
@@ -220,7 +220,7 @@ private slots:
         QCOMPARE(m_workspace->selectedPage()->id(), "mods");
     }
 
-    /// As when the files of the instance are deleted while a page asks something.
+    /// The files of the instance may be deleted while a page shows a question.
     void outlivesPagesThatGoWhileOneIsAsked()
     {
         struct Asking : TestPage
@@ -230,7 +230,7 @@ private slots:
             {
                 const bool agrees = m_agrees;
                 const auto remove = m_whileAsking;
-                remove(); // this page, too
+                remove(); // also deletes this page
                 return agrees;
             }
             std::function<void()> m_whileAsking;
@@ -264,7 +264,7 @@ private slots:
         m_workspace->setFrench(false);
         QCOMPARE(m_workspace->currentTitle(), "Game logs");
         QCOMPARE(button("home").text(), "Play");
-        QCOMPARE(button("map").text(), "Map"); // whose page speaks both languages, too
+        QCOMPARE(button("map").text(), "Map"); // its page also has texts in both languages
         QCOMPARE(static_cast<QPushButton&>(widget("workspaceSave")).text(), "Save");
 
         m_events.clear();
@@ -302,11 +302,11 @@ private slots:
             const int turn = (right.hslHue() - left.hslHue() + 360) % 360;
             return left.hslSaturation() > 150 && turn > 60 && turn < 80;
         };
-        QTest::mouseMove(&home); // into the window
+        QTest::mouseMove(&home); // moves the mouse into the window
         QTest::mouseMove(&home, {9, 9});
         QVERIFY(!isColored());
         m_workspace->setPlayReady(false);
-        QCOMPARE(home.property("playReady"), QVariant(false)); // which its style asks for
+        QCOMPARE(home.property("playReady"), QVariant(false)); // used by its style sheet
         QVERIFY(!isColored());
         m_workspace->setPlayReady(true);
         QVERIFY(isColored());

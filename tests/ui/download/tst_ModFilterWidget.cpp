@@ -181,7 +181,7 @@ private slots:
 
         version->setCurrentIndex(1);
         QCOMPARE(gameVersions(), QStringList("1.21"));
-        versionList().sortVersions(); // resets the list, as loading it again does
+        versionList().sortVersions(); // resets the list, as a reload does
         QCOMPARE(version->currentText(), "1.21");
         QCOMPARE(gameVersions(), QStringList("1.21"));
 
@@ -189,7 +189,7 @@ private slots:
         QCOMPARE(gameVersions(), QStringList());
     }
 
-    /// Not even all, until the player says so. The first search knows, from the copy of an earlier run.
+    /// Finds nothing until the player selects one version or all. The first search uses the cached list.
     void findsNoOneVersionForASnapshot()
     {
         addGame("24w14a");
@@ -207,12 +207,12 @@ private slots:
     void waitsForNoVersions()
     {
         addGame("1.20.1");
-        versionList().getVersion("1.9")->setType("release"); // known from another instance
+        versionList().getVersion("1.9")->setType("release"); // the type is known from another instance
         m_server->holdBack("/meta/net.minecraft/index.json");
         open(&m_game->instance(), false);
         QTRY_COMPARE(m_server->hits("/meta/net.minecraft/index.json"), 1);
         QCOMPARE(gameVersions(), QStringList("1.20.1"));
-        m_panel.reset(); // before they come
+        m_panel.reset(); // destroyed before the versions arrive
         m_server->release();
         open(&m_game->instance(), true);
         QTRY_COMPARE(find<CheckComboBox>("versions")->count(), 3);

@@ -43,7 +43,7 @@ class tst_ModModel : public QObject
         m_model->attachFilter(m_filter);
     }
 
-    /// The slugs of all that is found, in order.
+    /// The slugs of all hits, in order.
     QString find(const QString& term)
     {
         m_model->searchWithTerm(term, 1, true);
@@ -56,7 +56,7 @@ class tst_ModModel : public QObject
         return slugs.join(' ');
     }
 
-    /// The first one that is found, with its versions.
+    /// The first hit, with its versions loaded.
     IndexedPack::Ptr load(const QString& term)
     {
         find(term);
@@ -147,7 +147,7 @@ private slots:
         QTEST(m_model->checkVersionFilters(version), "fits");
     }
 
-    /// Of the Copper Lanterns, whose last version is a beta for Fabric alone.
+    /// Tests with Copper Lanterns, whose last version is a beta for Fabric only.
     void proposesWhatFits_data()
     {
         QTest::addColumn<QString>("loader");
@@ -212,7 +212,7 @@ private slots:
         }
     }
 
-    /// The installed file is newer than all that the platform still has.
+    /// The installed file is newer than all files that the platform still has.
     void proposesWhatCanBeHad()
     {
         makeModel("net.fabricmc.fabric-loader", "1.21.4", ResourceProvider::CurseForge);
@@ -224,7 +224,7 @@ private slots:
         QCOMPARE(m_model->proposedVersion(*pack), 0);
     }
 
-    /// Where others are marked for several loaders, it may be for any of them.
+    /// If other files are marked for several loaders, a file without a loader could be for any of them.
     void proposesNoFileWithoutALoaderBeforeOneForIt()
     {
         makeModel("net.fabricmc.fabric-loader", "1.20.1", ResourceProvider::CurseForge);
@@ -245,7 +245,7 @@ private slots:
         QCOMPARE(pack->versions[m_model->proposedVersion(*pack)].fileName, "Fabric");
     }
 
-    /// A version on Modrinth may have several files, such as in two colours.
+    /// A version on Modrinth may have several files, for example in two colours.
     void keepsToTheInstalledVariant()
     {
         makeModel("net.fabricmc.fabric-loader");
@@ -260,7 +260,7 @@ private slots:
         m_server.forget("/v2/project/TorchRai/version");
     }
 
-    /// No filter can be changed there, so that on a snapshot nothing would be left.
+    /// The dialog for a single file has no filters, so on a snapshot it would offer nothing.
     void offersAllVersionsOfOneFile()
     {
         makeModel("net.minecraftforge", "25w02a");

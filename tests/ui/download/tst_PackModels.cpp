@@ -94,7 +94,7 @@ private slots:
         QVERIFY(asked.contains("versions:1.6%22") && !asked.contains("versions:1.6.1"));
     }
 
-    /// All versions stay on offer.
+    /// The best version is selected, but all are offered.
     void proposesWhatFitsTheGame()
     {
         const auto propose = [](ResourceModel& model, ResourceFolderModel* folder, const QString& name) {
@@ -130,7 +130,7 @@ private slots:
                      QStringList({"chalk-board 1.1 1.0", "chalk-board-1.1.zip"}));
     }
 
-    /// Without the list of versions there are all packs. The model may go while it waits for the list.
+    /// Without the list of versions, all packs are found. The model may be destroyed while it waits for the list.
     void waitsForTheVersions()
     {
         const QByteArray list = "/meta/net.minecraft/index.json";

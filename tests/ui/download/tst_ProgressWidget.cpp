@@ -37,7 +37,7 @@ private slots:
         first.setProgress(2, 4);
         first.emitFailed("Nobody cares");
         QCOMPARE(label->text(), "Searching");
-        QCOMPARE(bar->maximum(), 0); // busy
+        QCOMPARE(bar->maximum(), 0); // a busy indicator
         second.setProgress(0, 1);
         QCOMPARE(bar->maximum(), 0);
 

@@ -87,7 +87,7 @@ private slots:
     {
         QTest::addColumn<QString>("description");
         QTest::addColumn<int>("height");
-        QTest::addColumn<int>("lines"); ///< with the title
+        QTest::addColumn<int>("lines"); ///< including the title
         QTest::newRow("none") << "" << 80 << 1;
         QTest::newRow("one line") << "  a \n b " << 80 << 2;
         QTest::newRow("more than fits") << longText << 80 << 3;
@@ -139,7 +139,7 @@ private slots:
         QTest::mouseClick(view.viewport(), Qt::RightButton, {}, box);
         QTest::mousePress(view.viewport(), Qt::LeftButton, {}, box);
         QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, box + QPoint(100, 0));
-        set(Qt::CheckStateRole, {}); // a list in which nothing can be ticked
+        set(Qt::CheckStateRole, {}); // without a check box
         view.setCurrentIndex({});
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, box);
         QCOMPARE(clicks.size(), 2);
@@ -149,7 +149,7 @@ private slots:
 private:
     void set(int role, const QVariant& value) { m_model.setData(m_model.index(0, 0), value, role); }
 
-    /// On white, with some space behind the row.
+    /// Paints the row on white, with some space after it.
     QImage paint(int width = 400, int height = rowHeight, QStyle::State state = QStyle::State_None) const
     {
         QImage image(width + 100, height, QImage::Format_RGB32);
@@ -177,7 +177,7 @@ private:
         return inked;
     }
 
-    /// Lines of text behind the logo: the letters of the tests have no parts that would join two of them.
+    /// Counts the lines of text beside the logo. No letters in the tests are tall enough to join two lines.
     static int countLines(const QImage& image)
     {
         int lines = 0;

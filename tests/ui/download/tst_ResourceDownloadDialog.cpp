@@ -56,7 +56,7 @@ class tst_ResourceDownloadDialog : public QObject
         open<ModDownloadDialog>(m_game->instance().loaderModList(), record);
     }
 
-    /// As a page does it.
+    /// Selects a file like a page of the dialog.
     void choose(const QString& name, const QString& fileName, const QStringList& neededIds = {},
                 ResourceProvider provider = ResourceProvider::Modrinth) const
     {
@@ -75,7 +75,7 @@ class tst_ResourceDownloadDialog : public QObject
         m_dialog->addResource(pack, pack->versions.first(), "standalone");
     }
 
-    /// A file of this project. Without a name for it, there is only the record.
+    /// Installs a file of the project. Without a file name, only adds metadata.
     void install(const QString& fileName, const QString& project = {},
                  ResourceProvider provider = ResourceProvider::Modrinth) const
     {
@@ -175,7 +175,7 @@ private slots:
         m_page.reset();
     }
 
-    /// Of one name there is one version, whichever page it is from.
+    /// Only one version of a project is selected, whatever page it was selected on.
     void keepsOneVersionOfEach()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -258,7 +258,7 @@ private slots:
         QCOMPARE(chosenFiles(), "copper.jar lantern-lib-fabric-2.1.0.jar");
     }
 
-    /// The other platform has the library under the same name, maybe in another version.
+    /// The other platform has a project with the same name, possibly in another version.
     void leavesTheLibraryThatThePlayerChose()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -325,7 +325,7 @@ private slots:
         QCOMPARE(states, QList({true, !detail.isEmpty(), false}));
     }
 
-    /// By the names of the files, which is all that tells of those without a record.
+    /// Files without metadata are only recognised by their names.
     void advisesAgainstWhatMayBeInstalled()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -365,7 +365,7 @@ private slots:
         QCOMPARE(chosenFiles(), "lanterns.jar");
     }
 
-    /// The player may still download the mods without what they need, for example after a change of the settings.
+    /// The player may still download the mods without their dependencies, for example after changing the settings.
     void tellsThatItCannotFindOutWhatIsNeeded()
     {
         useLoader("net.fabricmc.fabric-loader");
@@ -386,7 +386,7 @@ private slots:
         QCOMPARE(m_dialog->result(), int(QDialog::Accepted));
     }
 
-    /// The dialog goes even while the player is asked something.
+    /// The dialog may be closed while it shows a question.
     void goesWithItsPage_data()
     {
         QTest::addColumn<QStringList>("windows");

@@ -21,7 +21,7 @@ using namespace ResourceDownload;
 
 namespace {
 
-/// All mods with a word in their names.
+/// Finds all mods with a word in their names.
 class WordModel : public ResourceModel
 {
 public:
@@ -63,7 +63,7 @@ class tst_ResourceModel : public QObject
         return QTest::qWaitFor([this] { return !m_model->isSearching(); }) && m_model->rowCount() == count;
     }
 
-    /// Whether the versions of the first row arrive.
+    /// Loads the versions of the first row. Returns false if they never arrive.
     bool loadsVersions()
     {
         QSignalSpy updates(m_model.get(), &ResourceModel::versionListUpdated);
@@ -95,10 +95,10 @@ private slots:
     }
     void cleanup() { m_model.reset(); }
 
-    /// Also where a page has nothing to show.
+    /// Further pages are fetched even if one has nothing to show.
     void fillsAView()
     {
-        makeModel("Spruce"); // only the last page has them
+        makeModel("Spruce"); // found only on the last page
         QListView view;
         view.setModel(m_model.get());
         view.show();
@@ -116,7 +116,7 @@ private slots:
         QCOMPARE(row.data(PackRole).value<IndexedPack::Ptr>(), m_model->packAt(row));
         QCOMPARE(row.data(InstalledRole), false);
 
-        // Its logo comes later, and only once.
+        // The logo is requested once, and arrives later.
         const auto hasLogo = [&row] { return !row.data(Qt::DecorationRole).value<QIcon>().availableSizes().isEmpty(); };
         QVERIFY(!hasLogo() && !hasLogo());
         QTRY_VERIFY(hasLogo());
@@ -166,7 +166,7 @@ private slots:
         m_model->removePack(name);
         QVERIFY(!isChecked(0) && m_model->selectedPacks().isEmpty());
 
-        // The record must not stay: that of a mod which another one needs has a single version.
+        // The old object of the project must not be kept, as that of a dependency has only one version.
         QVERIFY(finds("torch", 1) && finds("lantern", 2));
         QVERIFY(!m_model->packAt(m_model->index(0))->versionsLoaded);
     }
@@ -174,7 +174,7 @@ private slots:
     void asksForDetailsOnce()
     {
         makeModel({}, ResourceProvider::CurseForge);
-        QVERIFY(finds("night lamp", 1)); // has no links
+        QVERIFY(finds("night lamp", 1)); // this project has no links
         QSignalSpy updates(m_model.get(), &ResourceModel::projectInfoUpdated);
         for (int i = 0; i < 2; ++i)
             m_model->loadEntry(m_model->index(0));
@@ -211,7 +211,7 @@ private slots:
         QTRY_COMPARE(rows, QList({3, 2, 1, 0}));
     }
 
-    /// One message box for each thing that the player does, however many requests fail.
+    /// Each action of the player shows only one message box, however many requests fail.
     void tellsOfFailuresOnce()
     {
         QVERIFY(finds("torch", 1));
@@ -226,7 +226,7 @@ private slots:
         m_model->loadEntry(m_model->index(0));
         m_model->loadEntry(m_model->index(0));
         QVERIFY(failures.wait());
-        QTRY_COMPARE(m_server->hits("/v2/project/TorchRai"), 3); // as often as jobs try
+        QTRY_COMPARE(m_server->hits("/v2/project/TorchRai"), 3); // the usual number of attempts
         QTest::qWait(50);
         QCOMPARE(failures.size(), 1);
 
@@ -250,7 +250,7 @@ private slots:
         m_server->holdBack(late);
         m_model->loadEntry(m_model->index(0));
         QTRY_VERIFY(m_server->hits(late) == 1 && updated == QStringList("Torch Rain")); // its versions
-        choose(0, 0);                                                                   // which keeps its record
+        choose(0, 0);                                                                   // selects the first row
 
         QVERIFY(finds("lantern", 2));
         m_server->release();

@@ -27,7 +27,7 @@
 
 using namespace ResourceDownload;
 
-/// The pages in a dialog for the mods of a game with Fabric.
+/// Tests the pages of the dialog that downloads mods for a game with Fabric.
 class tst_ResourcePage : public QObject
 {
     Q_OBJECT
@@ -138,7 +138,7 @@ private slots:
         QCOMPARE(chosenFiles(), "");
     }
 
-    /// Also before the versions are known, those of this row or of others.
+    /// Rows can be toggled before versions have been loaded, for this row or for others.
     void togglesRows()
     {
         open();
@@ -157,7 +157,7 @@ private slots:
         QCOMPARE(chosenFiles(), "lantern-lib-fabric-2.1.0.jar");
     }
 
-    /// The versions may come when the player has gone on to the other platform.
+    /// The versions may arrive after the player has switched to the other platform.
     void marksWhatWasChosenOnLeaving()
     {
         open();
@@ -173,7 +173,7 @@ private slots:
         QCOMPARE(rowOf("Lantern Library").data(Qt::CheckStateRole), int(Qt::Checked));
     }
 
-    /// The versions may come when another project stands in that row.
+    /// The versions may arrive when the row shows another project.
     void choosesNothingOfANewSearch()
     {
         open();
@@ -188,7 +188,7 @@ private slots:
         QCOMPARE(chosenFiles(), "");
     }
 
-    /// The versions may come when the player reviews what to download.
+    /// The versions may arrive while the player reviews the downloads.
     void addsNothingAfterTheReview()
     {
         m_game->set("ModDependenciesDisabled", true);
@@ -208,7 +208,7 @@ private slots:
         QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
-    /// The versions of a chosen mod were asked for with the filter of that time.
+    /// The versions of the selected mod were loaded with the filter of that time.
     void offersAllVersionsOfWhatIsChosen()
     {
         open();
@@ -248,7 +248,7 @@ private slots:
         open();
         show("Torch Rain");
         auto& field = *findOne<QLineEdit>(page(), "searchEdit");
-        field.setText("lantern"); // keys would start the pause, and another search in the middle of this
+        field.setText("lantern"); // typing would start another search after a pause
         QTest::keyClick(&field, Qt::Key_Return);
         settle();
         QCOMPARE(rowsOf(*list().model(), TitleRole), QStringList({"Lantern Library", "Copper Lanterns"}));
@@ -332,7 +332,7 @@ private slots:
         QTRY_VERIFY(description().toPlainText().simplified().endsWith("Lies in C:\\_mods Second"));
     }
 
-    /// What the player types after the click counts more than the link.
+    /// Text that the player types after clicking a link takes precedence over the link.
     void forgetsTheLinkForANewSearch()
     {
         open();
@@ -347,7 +347,7 @@ private slots:
         QCOMPARE(m_openedLinks, QStringList());
     }
 
-    /// Of one mod there may be two versions: only the chosen one is replaced.
+    /// A mod may be installed in two versions. Only the selected file is replaced.
     void reinstallsAnotherVersion()
     {
         ModFolderModel& mods = *m_game->instance().loaderModList();
@@ -397,7 +397,7 @@ private slots:
         QTRY_COMPARE(selectButton().text(), "Select mod for download");
         QVERIFY(!selectButton().isEnabled());
 
-        // A click on the check box of another row does not ask for this row again.
+        // Clicking the check box of another row does not request the versions of this row again.
         const QRect other = list().visualRect(rowOf("Torch Rain"));
         QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, other.topLeft() + QPoint(12, other.height() / 2));
         QCOMPARE(selectButton().text(), "Select mod for download");
@@ -408,7 +408,7 @@ private slots:
         QTRY_VERIFY(selectButton().isEnabled());
     }
 
-    /// A platform that no longer has the project finds others, whose names have something of its id.
+    /// If the project no longer exists, the search for its id may find others with similar names.
     void reinstallsNoOtherMod()
     {
         m_server->on("/v2/search", Answer(R"({"hits": [{"project_id": "LanternL", "title": "Lantern Library"}]})"));
@@ -432,7 +432,7 @@ private slots:
         }
         QTRY_VERIFY(selectButton().isEnabled());
         QVERIFY(versions().currentText().startsWith(current()));
-        QVERIFY(countAsked() < 10); // mostly for the first one and the last
+        QVERIFY(countAsked() < 10); // mostly for the first and the last project
     }
 
     void tellsOfPauses()

@@ -28,7 +28,7 @@ class tst_ResourceUpdateDialog : public QObject
 
     ModFolderModel& mods() const { return *m_game->instance().loaderModList(); }
 
-    /// As files that the player has copied there. One that the platforms do not know holds its name.
+    /// Installs files without metadata. Files unknown to the platforms contain their own name.
     void install(const QStringList& names) const
     {
         for (const QString& name : names) {
@@ -40,7 +40,7 @@ class tst_ResourceUpdateDialog : public QObject
         settle(mods());
     }
 
-    /// All mods, or a single one.
+    /// Checks all mods for updates, or a single one.
     Outcome check(bool includeDependencies = false, const QString& fileName = {})
     {
         QList<ResourceUpdateDialog::ResourcePtr> candidates;
@@ -53,7 +53,7 @@ class tst_ResourceUpdateDialog : public QObject
         return m_dialog->checkCandidates();
     }
 
-    /// Each row with what stands below it.
+    /// Each row with its details.
     QStringList rows() const
     {
         const auto* tree = findOne<QTreeWidget>(*m_dialog);
@@ -120,7 +120,7 @@ private slots:
     void tellsWhatWasNotChecked_data()
     {
         QTest::addColumn<QStringList>("files");
-        QTest::addColumn<QStringList>("answers"); // as "title: button"
+        QTest::addColumn<QStringList>("answers"); // each as "title: button"
         QTest::addColumn<Outcome>("outcome");
         const QString current = "lantern-lib-fabric-2.1.0.jar";
         const QString unknown = "a.jar";

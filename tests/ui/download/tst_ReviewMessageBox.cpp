@@ -37,7 +37,7 @@ private slots:
         QCOMPARE(rowsOf(rows, Qt::DisplayRole, requirers), QStringList({"Chosen", "Library"}));
     }
 
-    /// Together they are first unchecked, then checked, whatever the player did by hand.
+    /// The first click unchecks all dependencies, the next one checks all, whatever the player changed by hand.
     void dependenciesAreToggledTogether()
     {
         ReviewMessageBox box(nullptr, "Review");

@@ -31,7 +31,7 @@ private slots:
         QTEST(ResourceDownload::checkSide(wanted, offered), "fits");
     }
 
-    /// "1.20" and "1.20.0" are equal versions, but the platforms know them by their texts.
+    /// "1.20" and "1.20.0" are equal versions, but platforms compare the texts.
     void gameVersionsAreComparedAsTexts()
     {
         SearchFilter filter;

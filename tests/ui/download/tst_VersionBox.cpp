@@ -30,7 +30,7 @@ private slots:
     {
         QTest::addColumn<QString>("project");
         QTest::addColumn<QString>("label");
-        QTest::addColumn<QString>("start"); ///< of what can be read
+        QTest::addColumn<QString>("start"); ///< of the visible text
         QTest::addColumn<QString>("end");
         const auto row = [](const char* project, const char* label, const char* start, const char* end) {
             QTest::newRow(label) << project << label << start << end;

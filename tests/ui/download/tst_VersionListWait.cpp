@@ -23,7 +23,7 @@ private slots:
         QCOMPARE(m_server->hits(listPath), 1);
     }
 
-    /// The launcher goes on without the versions, and nobody waits for them a second time.
+    /// After the first time-out the launcher continues without the versions, and does not wait again.
     void waitsForASlowServiceOnce()
     {
         m_server->holdBack(listPath);

@@ -10,8 +10,8 @@ using ATLauncher::VersionMod;
 
 namespace {
 
-/// "A" needs "B" and "C", and excludes others of "g": "A:BC/g". In lower case a name is that of a hidden mod. The pack
-/// itself has chosen those with a "+".
+/// Creates mods from texts: in "A:BC/g", "A" needs "B" and "C", and belongs to the group "g", from which only one mod
+/// can be chosen. Lower-case mods are hidden. A "+" marks mods that the pack selects.
 QList<VersionMod> modsOf(const QString& pack)
 {
     QList<VersionMod> mods;
@@ -35,7 +35,7 @@ QString chosenOf(const AtlModSelection& selection, const QList<VersionMod>& mods
     return names;
 }
 
-/// Returns whether the mod is as the player wants it.
+/// Toggles the mod. Returns whether the selection agreed.
 bool click(AtlModSelection& selection, int row)
 {
     if (!selection.isChosen(row))
@@ -44,7 +44,7 @@ bool click(AtlModSelection& selection, int row)
     return !selection.isChosen(row);
 }
 
-/// What is wrong with the choice.
+/// Describes a broken rule in the selection; empty if there is none.
 QString findBrokenRule(const AtlModSelection& selection, const QList<VersionMod>& mods)
 {
     QHash<QString, bool> isChosen;
@@ -77,7 +77,7 @@ private slots:
     {
         QTest::addColumn<QString>("pack");
         QTest::addColumn<QString>("clicks");
-        QTest::addColumn<QString>("chosen"); // after each of them
+        QTest::addColumn<QString>("chosen"); // after each click
         const auto row = [](const char* title, const char* pack, const char* clicks, const char* chosen) {
             QTest::newRow(title) << pack << clicks << chosen;
         };

@@ -56,7 +56,7 @@ private slots:
         QCOMPARE(list->model()->index(0, 2).data(Qt::ToolTipRole), "Shows\nthe way");
         QCOMPARE(dialog.getResult(), QStringList({"Shaders", "Light"}));
 
-        // The warning comes only before a mod is chosen.
+        // Only selecting a mod shows its warning, not removing it.
         list->setCurrentIndex(list->model()->index(2, 1));
         QTest::keyClick(list, Qt::Key_Space);
         QCOMPARE(dialog.getResult(), QStringList());

@@ -21,7 +21,7 @@
 
 namespace {
 
-/// Its file will contain its name.
+/// A mod whose file will contain the mod's name.
 BlockedMod blockedMod(const QString& name)
 {
     return {.name = name,

@@ -23,7 +23,7 @@ private slots:
         findButton(dialog, "Deselect All")->click();
         QCOMPARE(dialog.getResult(), QStringList());
 
-        // Return toggles, and only beside the list it closes the dialog.
+        // In the list, Return toggles a mod. Elsewhere it closes the dialog.
         auto* list = findOne<QListWidget>(dialog);
         list->setFocus();
         list->setCurrentRow(1);

@@ -26,7 +26,7 @@ private slots:
         QTest::keyClick(&dialog, Qt::Key_Return);
         QVERIFY(dialog.isVisible());
 
-        findOne<QTimer>(dialog)->start(0); // the moment to read is over
+        findOne<QTimer>(dialog)->start(0); // ends the time that the player gets to read
         QTRY_VERIFY(trust->isEnabled());
         QVERIFY(!ok->isEnabled());
         trust->click();

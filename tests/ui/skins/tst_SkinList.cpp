@@ -34,7 +34,7 @@ class tst_SkinList : public QObject
 
     std::unique_ptr<SkinList> open() const { return std::make_unique<SkinList>(nullptr, "skins", m_account); }
 
-    /// What the account wears according to the game services.
+    /// Sets what the game services report as the account's skin and cape.
     void wear(const QString& url, const QByteArray& data, const QString& capeId = {}, const QString& variant = "SLIM")
     {
         MinecraftProfile& profile = m_account->accountData()->profile;
@@ -80,7 +80,7 @@ private slots:
         QCOMPARE(first.data(Qt::DecorationRole).value<QImage>().size(), QSize(36, 36));
         QCOMPARE(list->getSkinIndex("twice"), 2);
         QCOMPARE(list->skin("B"), nullptr);
-        QCOMPARE(list->getSelectedAccountSkin(), 1); // the first without an address
+        QCOMPARE(list->getSelectedAccountSkin(), 1); // the first skin without an address
     }
 
     void replacesAnIndexThatCannotBeRead()
@@ -110,7 +110,7 @@ private slots:
         QTRY_COMPARE(names(*list), QStringList({"a"}));
     }
 
-    /// The index would forget it, and the account get another copy of what it wears.
+    /// Otherwise the index would drop this skin, and the list would add another copy of the worn one.
     void keepsASkinThatAnotherProgramIsWriting()
     {
         addSkin("a");
@@ -127,7 +127,7 @@ private slots:
         QCOMPARE(list->skin("a")->toJSON(), entry("a", "cape", "url"));
     }
 
-    /// The view would lose its place.
+    /// A reset would scroll the view back.
     void isNotResetWhenNothingChanged()
     {
         wear("https://textures/one", picture("worn"));
@@ -195,7 +195,7 @@ private slots:
         QVERIFY(!QFile::exists("one.png"));
     }
 
-    /// The worn skin is not added once more each time that the index is lost.
+    /// The index may be lost repeatedly, but the worn skin is only added once.
     void addsItNextToACopyOnlyOnce()
     {
         wear("https://textures/one", picture());
@@ -206,7 +206,7 @@ private slots:
         QCOMPARE(names(*open()), QStringList({"Steve", "one"}));
     }
 
-    /// The player's choice for the worn skin counts as much as one for any other.
+    /// The player's choice of a cape for the worn skin must be kept.
     void followsTheAccountOnlyWhenThatChanges()
     {
         addSkin("a");
@@ -225,7 +225,7 @@ private slots:
         QCOMPARE(list->skin("a")->toJSON(), entry("a", "another", "url"));
     }
 
-    /// Copies have the same address at the services, but may have other arms.
+    /// The services give copies the same address, but the player may set other arms.
     void tellsCopiesOfWhatIsWornApart()
     {
         addSkin("a");
@@ -311,7 +311,7 @@ private slots:
         list->update();
         QCOMPARE(names(*list), QStringList({"b", "c"}));
 
-        QVERIFY(QFile::remove("skins/b.png")); // which the list has yet to hear of
+        QVERIFY(QFile::remove("skins/b.png")); // the list has not noticed yet
         QVERIFY(!list->setData(list->index(1), "b", Qt::EditRole));
         addSkin("b");
 

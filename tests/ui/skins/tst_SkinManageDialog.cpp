@@ -32,7 +32,7 @@ QString textureUrl(const QString& name)
     return "https://textures.minecraft.net/texture/" + name;
 }
 
-/// With slim arms.
+/// The profile of a player with slim arms.
 QJsonObject playerWearing(const QString& skinName)
 {
     const QJsonObject player{{"id", "0123456789abcdef0123456789abcdef"}, {"name", "Alex"}};
@@ -41,7 +41,7 @@ QJsonObject playerWearing(const QString& skinName)
 
 } // namespace
 
-/// Steve wears "worn" with the cape "a", and also has "b". His folder holds another skin.
+/// Steve wears the skin "worn" with the cape "a", and also owns the cape "b". The folder has one more skin.
 class tst_SkinManageDialog : public QObject
 {
     Q_OBJECT
@@ -87,7 +87,7 @@ private slots:
         QCOMPARE(server().hits("/texture/a"), 1);
     }
 
-    /// Each change of the folder reads the list anew.
+    /// The list is read again after each change of the folder.
     void keepsWhatIsChosen()
     {
         for (int i = 0; i < 100; ++i)
@@ -299,7 +299,7 @@ private slots:
         QCOMPARE(shown(), QStringList({"other", "worn"}));
     }
 
-    /// A click on a button does not end the editing on systems where buttons take no focus.
+    /// On some systems buttons take no focus, so a click on one does not end the editing.
     void putsOnWhileTheNameIsTyped()
     {
         server().answerBelow("/minecraft/profile/", [](const HttpRequest&) { return Answer(200); });
@@ -313,7 +313,7 @@ private slots:
         QVERIFY(server().lastRequest("/minecraft/profile/skins").body.contains(skin("other")));
     }
 
-    /// The first refresh may have asked for the profile before the skin changed.
+    /// The earlier refresh may have requested the profile before the skin changed.
     void refreshesAfterARefresh()
     {
         server().holdBack("/minecraft/profile");
@@ -410,8 +410,8 @@ private slots:
         QFETCH(QImage::Format, format);
         QImage cape(64, 32, QImage::Format_ARGB32);
         cape.fill(Qt::red);
-        cape.setPixelColor(1, 1, Qt::green);  // of the cape
-        cape.setPixelColor(34, 2, Qt::green); // of a wing
+        cape.setPixelColor(1, 1, Qt::green);  // a pixel of the cape
+        cape.setPixelColor(34, 2, Qt::green); // a pixel of a wing
         cape.convertTo(format);
         const QImage back = previewCape(cape, false).toImage();
         QCOMPARE(back.size(), QSize(80, 128));
@@ -421,7 +421,7 @@ private slots:
         const QImage wings = previewCape(cape, true).toImage();
         QCOMPARE(wings.size(), QSize(84, 114));
         QCOMPARE(wings.pixelColor(0, 0).alpha(), 0);
-        QCOMPARE(wings.pixelColor(42, 60).alpha(), 0); // between the wings
+        QCOMPARE(wings.pixelColor(42, 60).alpha(), 0); // the gap between the wings
         QCOMPARE(wings.pixelColor(1, 25), QColor(Qt::green));
         QCOMPARE(wings.pixelColor(82, 25), QColor(Qt::green));
     }
@@ -448,7 +448,7 @@ private:
         QVERIFY(QTest::qWaitForWindowExposed(m_dialog.get()));
     }
 
-    /// According to the services.
+    /// Sets the skin that the services report.
     void wearsNow(const QString& texture)
     {
         const QJsonObject skin{{"id", "s"}, {"state", "ACTIVE"}, {"url", textureUrl(texture)}, {"variant", "SLIM"}};

@@ -15,7 +15,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-/// The skin manager where the system has OpenGL. All else is tried without it.
+/// Tests the skin manager with OpenGL. Other tests cover it without.
 class tst_SkinManagePreview : public QObject
 {
     Q_OBJECT

@@ -13,7 +13,7 @@ class tst_SkinModel : public QObject
 
     std::unique_ptr<TemporaryData> m_data;
 
-    /// Each pixel has a colour of its own.
+    /// A picture in which each pixel has its own colour.
     static QImage paintSkin(int width, int height, int alpha = 255)
     {
         QImage skin(width, height, QImage::Format_ARGB32);
@@ -34,7 +34,7 @@ private slots:
     void init() { m_data = std::make_unique<TemporaryData>(); }
     void cleanup() { m_data.reset(); }
 
-    /// Where a pixel of the old skin ends up: each face of the new limb is a mirror image.
+    /// Maps pixels of the old skin to the new limbs, whose faces are mirror images.
     void givesOldSkinsAnotherLegAndArm()
     {
         const QImage skin = read(paintSkin(64, 32)).getTexture();
@@ -46,7 +46,7 @@ private slots:
         };
         for (const auto& [old, copy] : copies)
             QCOMPARE(skin.pixel(copy), qRgb(old.x(), old.y(), 100));
-        QCOMPARE(skin.pixel(0, 48), 0U); // outer layers stay empty
+        QCOMPARE(skin.pixel(0, 48), 0U); // old skins have no outer layer for limbs
     }
 
     void showsTheOuterHeadOnlyWhereItWasMeant()
@@ -110,7 +110,7 @@ private slots:
             const QRgb pixel = model.getPreview().pixel(x, y);
             return pixel == 0 ? QPoint() : QPoint(qRed(pixel), qGreen(pixel));
         };
-        QCOMPARE(shown(4, 2), QPoint(40, 8)); // the outer head
+        QCOMPARE(shown(4, 2), QPoint(40, 8)); // the outer layer of the head
         QCOMPARE(shown(4, 10), QPoint(20, 20));
         QCOMPARE(shown(0, 10), QPoint(44, 20));
         QCOMPARE(shown(15, 10), QPoint(55, 52));
@@ -139,7 +139,7 @@ private slots:
         QCOMPARE(filesOf("."), QStringList({"b.png", "c.d.png"}));
 
         QVERIFY(QFile::remove("c.d.png"));
-        QVERIFY(!skin.rename("e")); // there is nothing to rename
+        QVERIFY(!skin.rename("e")); // the skin's file is missing
         QCOMPARE(skin.name(), "c.d");
     }
 };

@@ -97,7 +97,7 @@ class tst_SkinOpenGLWindow : public QObject, public SkinProvider
         QCoreApplication::sendEvent(m_window.get(), &event);
     }
 
-    /// The place is in pixels of the skin, from the middle of the window to the right and up.
+    /// `place` is relative to the middle of the window, to the right and up, in pixels of the skin.
     QColor colorAt(const QPointF& place) const
     {
         const QPointF middle(m_window->width() / 2.0, m_window->height() / 2.0);
@@ -174,7 +174,7 @@ private slots:
     void followsWhatThePlayerChooses()
     {
         m_skin->setCapeId("cape");
-        m_window->updateCape({}); // it does not show yet, and will ask
+        m_window->updateCape({}); // ignored, as the window asks for the cape when it is shown
         show();
         drag(behind);
         QTRY_COMPARE(partAt({0, 2}), "cape");
@@ -206,7 +206,7 @@ private slots:
     {
         show();
         QTest::mousePress(m_window.get(), Qt::LeftButton, {}, {10, 10});
-        move({20, 10}, Qt::NoButton); // released elsewhere
+        move({20, 10}, Qt::NoButton); // the button was released outside the window
         move({370, 10}, Qt::LeftButton);
         drag(behind);
         QTRY_COMPARE(partAt({0, 12}), "back of the head");
@@ -243,13 +243,13 @@ private slots:
         qunsetenv("TARNWICKLAUNCHER_DISABLE_GLVULKAN");
     }
 
-    /// The head's: 8 pixels each way, at the corner of a skin.
+    /// The head is a cube of 8 pixels, at the corner of the skin.
     void takesEachSideUpright()
     {
         const std::vector<QVector2D> corners = opengl::getCubeUVs({0, 0}, {8, 8, 8}, {64, 64});
         const auto from = [&](int side) { return corners[4 * side] * 64; };
         const auto to = [&](int side) { return corners[4 * side + 3] * 64; };
-        // From the lower left to the upper right, seen from outside. Textures begin at the bottom.
+        // From the lower left to the upper right corner, seen from outside. The origin of textures is at the bottom.
         QCOMPARE(from(0), QVector2D(8, 48));
         QCOMPARE(to(0), QVector2D(16, 56));
         QCOMPARE(from(4), QVector2D(16, 64)); // the underside is painted as seen from above

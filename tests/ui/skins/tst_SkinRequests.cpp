@@ -17,7 +17,7 @@ class tst_SkinRequests : public QObject
     TestServices m_services;
     HttpServer m_server;
 
-    /// Returns how the request named itself while it ran.
+    /// Runs the request, and returns its status text.
     QString run(Net::NetRequest& request)
     {
         QString status;
