@@ -16,7 +16,7 @@ inline bool isAtEnd(const LogView& view)
     return view.verticalScrollBar()->value() == view.verticalScrollBar()->maximum();
 }
 
-/// An instance, and what the windows with logs ask of the launcher besides.
+/// An instance, with the services that windows with logs use.
 class LogGame : public TestGame
 {
 public:
@@ -31,7 +31,7 @@ public:
         services().m_logModel = &m_launcherLog;
     }
 
-    /// As when the player presses Launch, but nothing is started. The instance counts as running.
+    /// Prepares a launch as when the player presses Launch, but starts nothing. The instance counts as running.
     LaunchTask& prepareLaunch() { return *instance().createLaunchTask(std::make_shared<AuthSession>(), nullptr); }
 
     LogModel& launcherLog() { return m_launcherLog; }

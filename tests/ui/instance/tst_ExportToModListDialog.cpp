@@ -71,7 +71,7 @@ private slots:
         find<QAbstractButton>("urlButton").click();
         QVERIFY(text().startsWith("!https://axe.exampleAxe,"));
 
-        // From now on, no example replaces it.
+        // An edited template is no longer replaced by the examples.
         const QString own = lineTemplate();
         choose("HTML");
         QCOMPARE(lineTemplate(), own);

@@ -135,7 +135,7 @@ private slots:
         makeMods({"b", "a", "x"});
         QTRY_COMPARE(shown(), QStringList({"a", "b", "x"}));
         QTRY_COMPARE(m_headerInfo, "things (3 installed)");
-        QTRY_VERIFY(!m_model->hasPendingParseTasks()); // which find the homepages
+        QTRY_VERIFY(!m_model->hasPendingParseTasks()); // parsing finds the homepages
         QCOMPARE(enabled(), "UpdateItem ExportMetadata");
         select({"x"});
         QCOMPARE(enabled(), "UpdateItem ExportMetadata RemoveItem EnableItem DisableItem");
@@ -155,7 +155,7 @@ private slots:
         QCOMPARE(shown(), QStringList({"Sodium", "sodium-extra"}));
         QCOMPARE(m_page->extraHeaderInfoString(), " (3 installed)");
         makeMods({"sodium too"});
-        QVERIFY(QFile::rename(file("sodium too.jar"), file("2.jar"))); // its name is in the file
+        QVERIFY(QFile::rename(file("sodium too.jar"), file("2.jar"))); // the list shows the name in the file
         QTRY_COMPARE(shown(), QStringList({"Sodium", "sodium too", "sodium-extra"}));
         type("sodium (");
         QCOMPARE(shown(), QStringList());
@@ -164,7 +164,7 @@ private slots:
 
         m_page->closed();
         m_headerInfo.clear();
-        m_page->opened(); // with what it knows from before
+        m_page->opened(); // with the rows that were already loaded
         QCOMPARE(m_headerInfo, "things (4 installed)");
     }
 
@@ -176,7 +176,7 @@ private slots:
         MessageBoxAnswerer player;
         QTest::keyClick(list(), Qt::Key_Delete); // nothing is selected
         select({"a"});
-        QTest::keyClick(list(), Qt::Key_Delete); // one file goes without a question
+        QTest::keyClick(list(), Qt::Key_Delete); // a single file is deleted without a question
         QTRY_COMPARE(shown(), QStringList({"b", "c", "d", "folder"}));
         QCOMPARE(selected(), QStringList());
 
@@ -246,7 +246,7 @@ private slots:
 
         player.expect("Error", QMessageBox::Ok);
         select({"a", "folder"});
-        action("actionEnableItem")->trigger(); // both are enabled already
+        action("actionEnableItem")->trigger(); // does nothing, as both are enabled
         action("actionDisableItem")->trigger();
         QCOMPARE(player.texts().last(),
                  "Could not enable or disable:\n" + file("folder") + "\n\nFolders cannot be disabled.");
@@ -293,7 +293,7 @@ private slots:
         makeMods({"a", "b", "m149b", "m150b"});
         QTRY_COMPARE(shown().size(), 104);
         QCOMPARE(list()->visualRect(row("m150")).top(), place - 5);
-        for (const char* name : {"m101", "m110", "m149"}) // the current row is one of them
+        for (const char* name : {"m101", "m110", "m149"}) // the current row is among these
             QVERIFY(QFile::remove(file(name + QString(".jar"))));
         QTRY_COMPARE(shown().size(), 101);
         QCOMPARE(list()->visualRect(row("m150")).top(), place - 5);
@@ -302,7 +302,7 @@ private slots:
         list()->sortByColumn(0, Qt::AscendingOrder);
         QCOMPARE(selected(), QStringList({"m150", "m151"}));
         const int nextPlace = list()->visualRect(row("m150b")).top();
-        action("actionDisableItem")->trigger(); // they go to the top
+        action("actionDisableItem")->trigger(); // moves them to the top
         QVERIFY(row("m151").row() < 2);
         QCOMPARE(list()->visualRect(row("m150b")).top(), nextPlace);
 
@@ -331,7 +331,7 @@ private slots:
     void showsTheCurrentRow()
     {
         openPage();
-        QVERIFY(QTest::qWaitForWindowActive(m_page.get())); // which may give the focus to the list
+        QVERIFY(QTest::qWaitForWindowActive(m_page.get())); // activating the window may focus the list
         makeMods({"a", "b"});
         QTRY_COMPARE(shown(), QStringList({"a", "b"}));
         const auto* frame = m_page->findChild<QWidget*>("frame");
@@ -341,18 +341,18 @@ private slots:
         list()->setFocus(Qt::TabFocusReason);
         QTRY_COMPARE(moves.size(), 1);
         QTest::qWait(1);
-        QVERIFY(frame->isHidden()); // nobody has chosen the first row
+        QVERIFY(frame->isHidden()); // the player has not selected a row
         QWidget* const view = list()->viewport();
         QTest::mouseClick(m_page->windowHandle(), Qt::LeftButton, {},
                           view->mapTo(m_page.get(), list()->visualRect(row("a")).center()));
         QTest::qWait(1);
-        QVERIFY(frame->isHidden()); // the details would move the list before a second click
+        QVERIFY(frame->isHidden()); // details would move the list during a double click
         QTRY_VERIFY(name->text().contains("example.org/a"));
         QVERIFY(QFile::remove(file("a.jar")));
         QTRY_VERIFY(name->text().contains("example.org/b"));
         QVERIFY(QFile::remove(file("b.jar")));
         makeMods({"xb"});
-        QVERIFY(QFile::rename(file("xb.jar"), file("b.jar"))); // another mod by the same name
+        QVERIFY(QFile::rename(file("xb.jar"), file("b.jar"))); // another mod with the same file name
         QTRY_VERIFY(!name->text().contains("example.org"));
         QVERIFY(QFile::remove(file("b.jar")));
         QTRY_VERIFY(frame->isHidden());
@@ -363,7 +363,7 @@ private slots:
         openPage();
         SettingsObject* settings = m_game->instance().settings();
         QSignalSpy saves(settings, &SettingsObject::SettingChanged);
-        for (int width = 900; width < 1000; width += 10) // which changes the stretched column
+        for (int width = 900; width < 1000; width += 10) // resizes the stretched column
             m_page->resize(width, 500);
         QTest::qWait(350);
         QCOMPARE(saves.size(), 0);
@@ -387,7 +387,7 @@ private slots:
         QCOMPARE(list()->header()->visualIndex(3), 5);
     }
 
-    /// Older versions had the arrow over the pictures, and stored that.
+    /// Older versions showed the arrow above the pictures, and stored that.
     void marksTheNamesAsSorted()
     {
         makeMods({"a", "b"});

@@ -27,7 +27,7 @@ class tst_FilterModel : public QObject
             qFatal("Cannot save a picture");
     }
 
-    /// Shows the pictures that are in the folder by now.
+    /// Creates a model of the pictures that are in the folder now.
     void show()
     {
         m_files = std::make_unique<QFileSystemModel>();
@@ -110,7 +110,7 @@ private slots:
         QTRY_VERIFY(shown().contains(find(newFile.isEmpty() ? file : newFile).data().toString()));
     }
 
-    /// In the middle of a square.
+    /// Pictures are centred in a square.
     void showsPictures_data()
     {
         QTest::addColumn<QSize>("size");
@@ -139,12 +139,12 @@ private slots:
             QCOMPARE(thumbnail.pixelColor(place.topLeft() - QPoint(1, 0)).alpha(), 0);
     }
 
-    /// Each file is read once, however often the view asks. What is no picture keeps the icon that stands in.
+    /// Each file is read once, however often the view requests it. Files without a picture keep the placeholder.
     void readsEachFileOnce()
     {
         FS::write("damaged.png", "no picture");
         FS::write("drawing.png", "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>");
-        // 100,000 × 100,000 pixels, which nobody has to unpack to know
+        // 100,000 × 100,000 pixels, which the header says without unpacking.
         FS::write("huge.png",
                   QByteArray::fromHex("89504e470d0a1a0a0000000d49484452000186a0000186a0080200000027309c9f"));
         QCOMPARE(::mkfifo("endless.png", 0600), 0);
@@ -162,7 +162,7 @@ private slots:
             QTRY_COMPARE(refused(name), 1);
         for (const QString& name : names)
             picture(name);
-        save("good.png", {9, 9}, Qt::red); // the threads have worked off all before this one
+        save("good.png", {9, 9}, Qt::red); // read last, after all others
         QTRY_COMPARE(colorAt("good.png", 128, 128), QColor(Qt::red));
         for (const QString& name : names)
             QCOMPARE(refused(name), 1);
@@ -179,15 +179,15 @@ private slots:
         save("changed.png", {10, 9}, Qt::blue);
         QVERIFY(QFile::remove("gone.png"));
         m_model->refreshThumbnails();
-        QCOMPARE(colorAt("changed.png", 128, 128), QColor(Qt::red)); // until the new one is there
+        QCOMPARE(colorAt("changed.png", 128, 128), QColor(Qt::red)); // shown until the new one has been read
         QTRY_COMPARE(colorAt("changed.png", 128, 128), QColor(Qt::blue));
         QTRY_COMPARE(m_model->rowCount(folder()), 2);
 
-        // The picture goes with its file.
+        // A renamed file keeps its picture.
         QVERIFY(m_model->setData(find("same.png"), "mine"));
         QCOMPARE(colorAt("mine.png", 128, 128), QColor(Qt::red));
 
-        // Another file of that name never shows the old picture.
+        // A file with the same name as an earlier one must not show the old picture.
         QVERIFY(QFile::rename("changed.png", "gone.png"));
         QTRY_VERIFY(find("gone.png").isValid());
         QVERIFY(colorAt("gone.png", 128, 128) != QColor(Qt::red));
@@ -199,12 +199,12 @@ private slots:
         save("a.png", {9, 9}, Qt::red);
         show();
         picture("a.png");
-        QThread::msleep(100); // it is read, but nobody has taken the result yet
+        QThread::msleep(100); // it has been read, but the model has not received the result yet
         save("a.png", {10, 9}, Qt::blue);
         QTRY_COMPARE(colorAt("a.png", 128, 128), QColor(Qt::blue));
     }
 
-    /// After each signal, views ask for all pictures again.
+    /// After each signal, views request all pictures again.
     void tellsOfManyPicturesAtOnce()
     {
         constexpr int count = 100;

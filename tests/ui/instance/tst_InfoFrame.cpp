@@ -25,7 +25,7 @@ class tst_InfoFrame : public QObject
     QTemporaryDir m_folder;
 
     QLabel* label(const char* name) const { return m_frame.findChild<QLabel*>(name); }
-    /// What the player reads; empty where the line is hidden.
+    /// The visible text; empty if the label is hidden.
     QString shown(const char* name) const
     {
         if (label(name)->isHidden())
@@ -101,7 +101,7 @@ private slots:
         QCOMPARE(shown("licenseLabel"), QString(290, 'x'));
         m_frame.setLicense(QString(291, 'x'));
         QCOMPARE(shown("licenseLabel"), QString(287, 'x') + "...");
-        // Not within a tag or an escaped letter: the link to the whole text has to stay one.
+        // Texts must not be cut within a tag or an entity, so that the link to the whole text works.
         m_frame.setLicense(QString(280, 'x') + "<a href=\"https://example.org/?a&amp;b\">MIT</a>");
         QCOMPARE(shown("licenseLabel"), QString(280, 'x') + "...");
         m_frame.setLicense(QString(285, 'x') + "&lt;y&gt;");
@@ -110,7 +110,7 @@ private slots:
 
     void showsTextsThatNobodyWouldReadWhole()
     {
-        m_frame.setDescription(InfoFrame::renderColorCodes(QString("§ax").repeated(300'000))); // or it takes hours
+        m_frame.setDescription(InfoFrame::renderColorCodes(QString("§ax").repeated(300'000))); // uncut, it takes hours
         QCOMPARE(shown("descriptionLabel"), QString(290, 'x') + "...");
         m_frame.setDescription(QString("<b></b>").repeated(10'000) + 'x');
         QCOMPARE(shown("descriptionLabel"), "...");
@@ -132,7 +132,7 @@ private slots:
         findButton(*windows().first(), "OK")->click();
         QTRY_VERIFY(windows().isEmpty());
 
-        // Links of texts that are there as a whole lead to the browser.
+        // Links in uncut texts open the browser.
         m_frame.setDescription("short");
         emit label("descriptionLabel")->linkActivated("https://example.org/");
         emit label("descriptionLabel")->linkActivated("file:///etc/passwd");

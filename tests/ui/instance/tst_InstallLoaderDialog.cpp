@@ -75,14 +75,14 @@ private slots:
             loaders += page->displayName();
         QCOMPARE(loaders, QStringList({"~NeoForge", "~Forge", "~Fabric", "~Quilt", "~LiteLoader"}));
         QCOMPARE(page()->id(), "net.neoforged");
-        m_player->expect("Error", QMessageBox::Ok); // the service has none
+        m_player->expect("Error", QMessageBox::Ok); // the service has no versions of this loader
         QTRY_COMPARE(m_player->texts().size(), 1);
         QVERIFY(!canInstall());
         QCOMPARE(m_server->hits("/meta/net.fabricmc.fabric-loader/index.json"), 0);
 
         m_dialog->findChild<PageContainer*>()->selectPage(fabric);
         QTRY_VERIFY(canInstall());
-        QCOMPARE(shown().selectedVersion()->descriptor(), "0.1"); // the one in use
+        QCOMPARE(shown().selectedVersion()->descriptor(), "0.1"); // the installed version
         findButton(*m_dialog, "Refresh")->click();
         QTRY_COMPARE(m_server->hits("/meta/net.fabricmc.fabric-loader/index.json"), 2);
     }
@@ -102,7 +102,7 @@ private slots:
         QCOMPARE(components().getComponentVersion(fabric), "0.2");
         QCOMPARE(m_game->waitForComponents(), "");
         QVERIFY(components().getComponent(fabric)->isLoaded());
-        QVERIFY(components().getComponent("intermediary")); // which it needs
+        QVERIFY(components().getComponent("intermediary")); // required by the loader
 
         components().getComponent(fabric)->setEnabled(false);
         open(fabric);
@@ -123,7 +123,7 @@ private slots:
         QVERIFY(m_dialog->isVisible());
         QVERIFY(components().getComponent(fabric)->isCustom());
 
-        // While it asks, the loader is removed: it must not come back.
+        // The loader is removed during the question, and must not come back.
         m_player->expectDialog("Confirm Reversion", [this](QDialog& dialog) {
             QVERIFY(components().remove(fabric));
             findButton(dialog, "Yes")->click();

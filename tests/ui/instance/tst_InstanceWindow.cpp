@@ -60,7 +60,7 @@ private slots:
         QVERIFY(window->selectPage("logs"));
         QCOMPARE(window->selectedPage()->id(), "logs");
 
-        // Closed, the window is left as it was.
+        // The next window opens with the state that this one had when it was closed.
         window->resize(window->minimumSizeHint() + QSize(50, 70));
         const QSize size = window->size();
         QVERIFY(window->requestClose());
@@ -153,7 +153,7 @@ private slots:
         delete window;
     }
 
-    /// The choice of a profiler brings a new menu while the old one is still telling of it.
+    /// Selecting a profiler replaces the menu while the old one still emits its signal.
     void offersTheLaunchMenu()
     {
         const QPointer<InstanceWindow> window = open();
@@ -167,8 +167,8 @@ private slots:
         delete window;
     }
 
-    /// The folder of the instances can change at any time, also while a launch asks something, and the instances go at
-    /// once then. What the player wrote stays with them.
+    /// The folder of the instances may change at any time, even while a launch shows a question. All its instances are
+    /// then removed at once, but keep what the player has written.
     void closesWithItsInstance()
     {
         InstanceList list(m_game->services().settings(), "instances", nullptr, &TestGame::makeInstance);

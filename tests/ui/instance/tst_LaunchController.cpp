@@ -26,7 +26,7 @@ namespace {
 
 const QByteArray profilePath = "/minecraft/profile";
 
-/// Stands for the game: waits to be told to start, and then for its end.
+/// Plays the game: waits for the signal to start, and then until the test ends it.
 class GameStandIn : public LaunchStep
 {
 public:
@@ -48,7 +48,7 @@ protected:
     void executeTask() override { emit readyForLaunch(); }
 };
 
-/// Tells with which session it was launched.
+/// Records the session with which it is launched.
 class WatchedInstance : public NullInstance
 {
 public:
@@ -83,7 +83,7 @@ public:
     QPointer<GameStandIn> m_game;
 
 private:
-    /// Ends while the player is shown its progress.
+    /// A task that ends while its progress is shown.
     static Task::Ptr makeUpdate()
     {
         return makeShared<ScriptedTask>([](ScriptedTask& update) {
@@ -160,7 +160,7 @@ private slots:
 private:
     MinecraftAccount::Ptr addAccount(const QString& name, AccountState state = AccountState::Ready);
     void start(LaunchRequest request = {});
-    /// "played", "aborted" or the reason of the failure. A game that is started ends well.
+    /// Returns "played", "aborted" or the reason of the failure. A started game ends successfully.
     QString outcome();
 
     std::unique_ptr<TemporaryData> m_data;
@@ -204,7 +204,7 @@ void tst_LaunchController::cleanup()
     m_data.reset();
 }
 
-/// An account that was signed in earlier, and is the default from then on.
+/// Adds an account that signed in earlier, and makes it the default.
 MinecraftAccount::Ptr tst_LaunchController::addAccount(const QString& name, AccountState state)
 {
     auto account = MinecraftAccount::createBlankMSA();
@@ -219,7 +219,7 @@ MinecraftAccount::Ptr tst_LaunchController::addAccount(const QString& name, Acco
         data.profile.id = MinecraftAccount::uuidFromUsername(name).toString(QUuid::Id128);
         data.profile.name = name;
     }
-    if (state == AccountState::Unchecked) // as after a new start of the launcher
+    if (state == AccountState::Unchecked) // as after a restart of the launcher
         account = MinecraftAccount::loadFromJsonV3(account->saveToJson());
     m_accounts->addAccount(account);
     m_accounts->setDefaultAccount(account);
@@ -248,7 +248,7 @@ QString tst_LaunchController::outcome()
 
 void tst_LaunchController::playsTheGame()
 {
-    m_services.reset(); // `TestGame` brings its own
+    m_services.reset(); // `TestGame` creates its own
     TestGame game;
     const IconList icons(QStringList{}, "icons");
     game.services().m_icons = const_cast<IconList*>(&icons);
@@ -258,7 +258,7 @@ void tst_LaunchController::playsTheGame()
     QVERIFY(QDir().mkpath("libraries/org/test/stub/1"));
     QVERIFY(QFile::copy(QCoreApplication::applicationDirPath() + "/stubgame/StubGame.jar",
                         "libraries/org/test/stub/1/stub-1.jar"));
-    FS::write("assets/indexes/legacy.json", "{}"); // that of a game which names none
+    FS::write("assets/indexes/legacy.json", "{}"); // the index of games that name none
     const QJsonObject component{{"uid", "net.minecraft"},
                                 {"name", "Minecraft"},
                                 {"version", "1"},
@@ -291,7 +291,7 @@ void tst_LaunchController::settlesHowToPlay_data()
 {
     QTest::addColumn<LaunchMode>("wanted");
     QTest::addColumn<AccountState>("state");
-    QTest::addColumn<int>("status"); // of the sign-in service
+    QTest::addColumn<int>("status"); // HTTP status of the sign-in service
     QTest::addColumn<bool>("isLocked");
     QTest::addColumn<QString>("question");
     QTest::addColumn<QString>("explanation");
@@ -405,7 +405,7 @@ void tst_LaunchController::playsOfflineWhateverTheSignIn()
     start({.mode = LaunchMode::Offline, .offlineName = "Zoe"});
     QCOMPARE(outcome(), "played");
     QVERIFY(m_server->requests().isEmpty());
-    QCOMPARE(account->accountData()->gameServicesToken.token, ""); // the key store was not asked for it
+    QCOMPARE(account->accountData()->gameServicesToken.token, ""); // the token was not read from the key store
 }
 
 void tst_LaunchController::playsOfflineDuringARenewal()
@@ -427,7 +427,7 @@ void tst_LaunchController::playsOfflineDuringARenewal()
 void tst_LaunchController::settlesWhoPlays_data()
 {
     using Player = std::function<void(QDialog&)>;
-    QTest::addColumn<QStringList>("accounts"); // the last one is the default
+    QTest::addColumn<QStringList>("accounts"); // the last one is the default account
     QTest::addColumn<QString>("ofInstance");
     QTest::addColumn<QString>("question");
     QTest::addColumn<Player>("player");
@@ -476,7 +476,7 @@ void tst_LaunchController::settlesWhoPlays()
                                     MinecraftAccount::uuidFromUsername(ofInstance).toString(QUuid::Id128));
     if (!question.isEmpty()) {
         m_player->expectDialog(question, [&](QDialog& dialog) {
-            QVERIFY(m_controller->abort()); // does nothing while the player is asked
+            QVERIFY(m_controller->abort()); // has no effect during a question
             if (auto* const asDefault = dialog.findChild<QCheckBox*>("globalDefaultCheck"))
                 asDefault->setChecked(true);
             player(dialog);
@@ -495,14 +495,14 @@ void tst_LaunchController::settlesWhoPlays()
     QCOMPARE(m_services->m_settingsPagesAsked, showsAccounts ? QStringList("accounts") : QStringList());
 }
 
-/// An account without a profile is never the same as another, not even as another without one.
+/// Accounts without a profile are never treated as the same player.
 void tst_LaunchController::signsInAgain()
 {
     const auto other = addAccount({});
     const auto old = addAccount({}, AccountState::Disabled);
     old->accountData()->accountState = AccountState::Expired;
     old->accountData()->validity = Validity::None;
-    m_player->expect("Account refresh failed", QMessageBox::Yes); // the services let the player in without a question
+    m_player->expect("Account refresh failed", QMessageBox::Yes); // the services accept the player without a question
     start({.account = old});
     QCOMPARE(outcome(), "played");
     QCOMPARE(m_instance->m_session->playerName, "Steve");
@@ -573,7 +573,7 @@ void tst_LaunchController::canBeGivenUpWhileSigningIn()
     QCOMPARE(outcome(), "aborted");
     QVERIFY(!account->isActive());
 
-    m_accounts->fillQueue(); // renews it in the background, which goes on without the launch
+    m_accounts->fillQueue(); // renews the account in the background, which continues without the launch
     m_player->expect("Please wait...", "Abort");
     start();
     QCOMPARE(outcome(), "aborted");
@@ -609,7 +609,7 @@ void tst_LaunchController::sharesASignInWithAnotherLaunch()
     QCOMPARE(m_server->hits(SignInServer::tokenPath), 1);
 }
 
-/// An instance that is being made may wait in an event loop around the launch.
+/// The installation of another instance may be waiting for an event loop that this launch would block.
 void tst_LaunchController::keepsNobodyWaitingForItsDownloads()
 {
     addAccount("Steve");
@@ -710,7 +710,7 @@ void tst_LaunchController::endsWhenTheInstanceVanishes()
     m_instance.reset();
     QCOMPARE(outcome(), "The instance has been removed.");
 
-    // While the player is asked something.
+    // The instance is deleted during a question.
     m_instance = std::make_unique<WatchedInstance>(m_services->settings());
     m_player->expectDialog("Player name", [this](QDialog& dialog) {
         m_instance.reset();

@@ -44,13 +44,13 @@ private slots:
     {
         openPage();
         for (const char* name : {"btnCopy", "btnPaste", "btnClear", "wrapCheckbox"})
-            click(name); // there is no log yet
+            click(name); // has no effect without a log
         QCOMPARE(view()->lineWrapMode(), QPlainTextEdit::NoWrap);
 
         m_game->prepareLaunch().onLogLine("first launch");
         QTRY_COMPARE(shown(), "first launch\n");
         click("trackLogCheckbox");
-        m_game->prepareLaunch().onLogLine("lost"); // the switches hold for the next launch
+        m_game->prepareLaunch().onLogLine("lost"); // ignored, as the settings also apply to the next launch
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         const auto log = m_game->instance().getLaunchTask()->getLogModel();
         QVERIFY(log->suspended() && !log->wrapLines() && log->colorLines());
@@ -59,7 +59,7 @@ private slots:
         QTRY_COMPARE(shown(), "second launch\n");
 
         click("colorCheckbox");
-        openPage(); // and for the next page
+        openPage(); // the settings also apply to the next page
         QCOMPARE(shown(), "second launch\n");
         QCOMPARE(view()->lineWrapMode(), QPlainTextEdit::NoWrap);
         const auto isChecked = [this](const char* name) { return m_page->findChild<QCheckBox*>(name)->isChecked(); };
@@ -100,7 +100,7 @@ private slots:
         QCOMPARE(copied.first(), "in /home/********/games");
         QVERIFY(copied.at(1).startsWith("Clipboard copy at: "));
 
-        // The outcome is told in the log that was to be uploaded, whatever happens meanwhile.
+        // The result is written to the log that was to be uploaded, even if another launch has begun.
         MessageBoxAnswerer player;
         player.expectDialog("Confirm Upload", [this](QDialog& dialog) {
             m_game->prepareLaunch();

@@ -82,7 +82,7 @@ private slots:
         m_server->on("/1/log", answer);
         m_player->expect("Confirm Upload", QMessageBox::Yes);
         m_player->expect("Failed to upload logs!", QMessageBox::Ok);
-        // An unknown kind counts as the usual one, whose limit does not hold for other addresses.
+        // An unknown type of service is treated as the default one, whose limit does not apply to other addresses.
         QCOMPARE(upload(lines(25'001), 99, ownBase()), std::nullopt);
         QTRY_COMPARE(m_player->texts().size(), 2);
         QVERIFY(m_player->texts().last().contains(reason));
@@ -123,7 +123,7 @@ private slots:
         QTest::newRow("given up") << 25'001 << QMessageBox::Cancel << 0;
     }
 
-    /// The question is about one service only, which the test's server plays as its proxy.
+    /// Only one service has this limit. The test's server plays it as a proxy.
     void shortensLongLogs()
     {
         QFETCH(int, count);

@@ -45,7 +45,7 @@ private slots:
         QCOMPARE(shownLines(), QStringList({"a", "b", "c", ""}));
         m_view->moveCursor(QTextCursor::End, QTextCursor::KeepAnchor);
 
-        m_model->append(MessageLevel::Info, "d"); // drops "a"
+        m_model->append(MessageLevel::Info, "d"); // removes "a"
         QTRY_COMPARE(shownLines(), QStringList({"b", "c", "d", ""}));
         QCOMPARE(m_view->textCursor().selectedText().size(), 4);
 
@@ -106,15 +106,15 @@ private slots:
     void leavesInPlaceWhatIsRead()
     {
         m_model->setMaxLines(100);
-        const QString longLine = QString("long ").repeated(20'000); // which is cut
+        const QString longLine = QString("long ").repeated(20'000); // too long, so the view cuts this line
         for (int i = 0; i < 100; ++i) {
-            const QString rest = i < 50 ? longLine.first(200) : QString(); // which is wrapped
+            const QString rest = i < 50 ? longLine.first(200) : QString(); // long enough to be wrapped
             m_model->append(MessageLevel::Info, i == 10 ? longLine : "line " + QString::number(i) + ' ' + rest);
         }
         m_view->setModel(m_model.get());
         const auto firstShown = [this] { return m_view->cursorForPosition({5, 5}).block().text(); };
         QVERIFY(QTest::qWaitForWindowExposed(m_view.get()));
-        m_view->selectAll(); // which puts the cursor at the end
+        m_view->selectAll(); // moves the cursor to the end
         m_view->verticalScrollBar()->setValue(end() - 30);
         const QString read = firstShown();
 
@@ -127,9 +127,9 @@ private slots:
         };
         appendAndWait(4);
         QCOMPARE(firstShown(), read);
-        appendAndWait(30); // also the long one
+        appendAndWait(30); // including the long line
         QCOMPARE(firstShown(), read);
-        appendAndWait(300); // most of which nobody sees
+        appendAndWait(300); // most of these lines are never visible
         QCOMPARE(place(), 0);
     }
 
@@ -181,7 +181,7 @@ private slots:
         QCOMPARE(find("just", false), Found(3, "just"));
     }
 
-    /// The layout of such a line would take half a minute.
+    /// Laying out such a line would take half a minute.
     void cutsEndlessLines()
     {
         const QString line = QString("x").repeated(1'000'000);

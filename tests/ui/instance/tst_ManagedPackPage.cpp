@@ -21,7 +21,7 @@
 #include <QStyleOptionComboBox>
 #include <QTest>
 
-/// Makes an instance of the version that the pack's own file tells.
+/// Creates an instance with the version that the pack's file contains.
 class PackInstaller : public InstanceTask
 {
 public:
@@ -59,7 +59,7 @@ private:
     const QString m_failure;
 };
 
-/// The answers of a player who would rather play on.
+/// Refuses to update the pack while its game runs.
 class RunningGameQuestion : public InstanceQuestions
 {
 public:
@@ -84,7 +84,7 @@ class tst_ManagedPackPage : public QObject
     std::unique_ptr<LogGame> m_game;
     std::unique_ptr<InstanceList> m_instances;
     std::unique_ptr<ManagedPackPage> m_page;
-    QString m_failure; ///< of the installer
+    QString m_failure; ///< reason for which the installer fails
     QList<QUrl> m_openedLinks;
 
     MinecraftInstance& instance() const { return dynamic_cast<MinecraftInstance&>(*m_instances->at(0)); }
@@ -107,7 +107,7 @@ class tst_ManagedPackPage : public QObject
     }
     QComboBox* versions() const { return find<QComboBox>("versionsComboBox"); }
     QPushButton* updateButton() const { return find<QPushButton>("updateButton"); }
-    /// What the player is told.
+    /// Starts an update that fails. Returns the messages.
     QStringList failToUpdate()
     {
         openModrinthPage();
@@ -208,7 +208,7 @@ private slots:
         versions()->setCurrentIndex(1);
         QTRY_VERIFY(changelog().startsWith("Works with 1.20.1"));
 
-        // A list that is there is kept, with the choice.
+        // A loaded list is kept, together with the selection.
         m_page->retranslate();
         QCOMPARE(textOf("packName"), "Lantern Trails");
         QCOMPARE(updateButton()->text(), "Update Pack");
@@ -223,7 +223,7 @@ private slots:
         QCOMPARE(listed().last(), "~Lantern Trails 1.0 for 1.19.4 [release] (Current)");
     }
 
-    /// The archive of the pack does not tell the platform's name for the version.
+    /// The archive of the pack does not contain the platform's name of the version.
     void findsTheImportedVersion()
     {
         openPage("modrinth", "TrailsMP", "Trails10");
@@ -266,7 +266,7 @@ private slots:
         const QStyleOptionComboBox option;
         QCOMPARE(versions()->style()->styleHint(QStyle::SH_ComboBox_Popup, &option), 0);
         QCOMPARE(QApplication::style()->styleHint(QStyle::SH_ComboBox_Popup, &option), 1);
-        QApplication::setStyle("windows"); // the one before goes
+        QApplication::setStyle("windows"); // deletes the previous style
         QVERIFY(!m_page->grab().isNull());
     }
 
@@ -282,7 +282,7 @@ private slots:
         versions()->setCurrentIndex(2);
         QTRY_VERIFY(changelog().startsWith("Works with 1.19.4"));
         m_server.release();
-        QTest::qWait(100); // for what must not come
+        QTest::qWait(100); // long enough for a late answer to arrive
         QVERIFY(changelog().startsWith("Works with 1.19.4"));
     }
 
@@ -304,7 +304,7 @@ private slots:
         QVERIFY(!updateButton()->isEnabled());
         QVERIFY(find<QPushButton>("reloadButton")->isVisible());
 
-        // An empty list is an answer, too.
+        // An empty list is a valid answer too.
         const int asked = m_server.hits(path);
         m_page->opened();
         QTRY_COMPARE(updateButton()->text(), "Cannot update!");
@@ -332,7 +332,7 @@ private slots:
     {
         QFETCH(bool, isModrinth);
         QFETCH(QString, installed);
-        FS::write(instance().instanceRoot() + "/bwr-pack.json", "{"); // an update mends that, too
+        FS::write(instance().instanceRoot() + "/bwr-pack.json", "{"); // the update also repairs this file
         QVERIFY(!instance().getPackProfile()->reload(Net::Mode::Offline).success);
         isModrinth ? openPage("modrinth", "TrailsMP", "", installed) : openPage("flame", "900601", "", installed);
         QTRY_COMPARE(versions()->count(), 3);
@@ -370,7 +370,7 @@ private slots:
         m_server.forget(path);
     }
 
-    /// The window locks its pages as soon as the installer has begun.
+    /// The window disables its pages once the installer runs.
     void canBeAbortedMeanwhile()
     {
         openModrinthPage();
@@ -419,7 +419,7 @@ private slots:
         auto* address = find<QLineEdit>("urlLine");
         const QString link = m_server.url("/data/TrailsMP/versions/Trails11/lantern-trails-1.1.mrpack").toString();
         QTest::keyClicks(address, "  " + link + ' ');
-        QCOMPARE(instance().settings()->get("ManagedPackURL"), ""); // not with each key
+        QCOMPARE(instance().settings()->get("ManagedPackURL"), ""); // not saved while the player types
         MessageBoxAnswerer player;
         for (int i = 0; i < 2; ++i) {
             player.expect("Warnings", QMessageBox::Ok);

@@ -30,7 +30,7 @@ class tst_ModFolderPage : public QObject
     MinecraftInstance& game() const { return m_game->instance(); }
     QString mods() const { return QDir(game().modsRoot()).entryList(QDir::Files).join(' '); }
 
-    /// "a>b c" are two mods, the first of which needs another one.
+    /// Creates mods from a text: in "a>b c", "a" needs "b", and "c" needs nothing.
     void makeMods(const QString& mods) const
     {
         for (const QString& mod : mods.split(' ')) {
@@ -71,7 +71,7 @@ class tst_ModFolderPage : public QObject
 
     void trigger(const char* action) const { m_page->findChild<QAction*>(action)->trigger(); }
 
-    /// Chooses an answer after the disk has changed.
+    /// Answers the dialog after a change to the files.
     static auto answerAfter(const std::function<void()>& change, QMessageBox::StandardButton button)
     {
         return [change, button](QDialog& dialog) {
@@ -161,7 +161,7 @@ private slots:
         QCOMPARE(mods(), "0.jar 1.jar b.jar c.jar d.jar.disabled");
         QVERIFY(player.texts().last().contains("required by 2 mods"));
 
-        // Without the file that was meant, nothing happens.
+        // Nothing happens if the selected file has disappeared.
         makeMods("lib d>lib");
         settle();
         select("lib");

@@ -63,7 +63,7 @@ private slots:
     void init()
     {
         m_game = std::make_unique<LogGame>();
-        for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // for the trash
+        for (const char* variable : {"HOME", "XDG_DATA_HOME"}) // determines the place of the trash
             qputenv(variable, m_game->path("home").toUtf8());
     }
     void cleanup()
@@ -83,7 +83,7 @@ private slots:
         QVERIFY(!button("trackLogCheckbox")->isVisible());
         QCOMPARE(shown(), "x\n");
 
-        // The list follows the folders, also those that come later, and leaves the shown file alone.
+        // The list follows changes of the folders, even of new ones, and keeps the selected file.
         write("crash-reports/crash.txt", "y");
         QVERIFY(QFile::remove(gamePath("hs_err.log")));
         QTRY_COMPARE(listed(), names.first(3));
@@ -93,7 +93,7 @@ private slots:
         QVERIFY(QDir(gamePath("logs")).removeRecursively());
         QTRY_COMPARE(listed(), names.first(1));
         QVERIFY(QDir().mkdir(gamePath("logs")));
-        write("hs_err.log", "x"); // once this is listed, the new folder is known as well
+        write("hs_err.log", "x"); // listed together with the new folder
         QTRY_COMPARE(files()->count(), 2);
         write("logs/latest.log", "z");
         QTRY_COMPARE(files()->count(), 3);
@@ -107,7 +107,7 @@ private slots:
         QTest::addColumn<QString>("lines");
         QTest::newRow("line ends") << QByteArray("a\r\n\r\n\nb\n\r\nc") << "a\nb\nc\n";
         QTest::newRow("empty") << QByteArray() << "";
-        // Letters of three bytes lie on the borders of all blocks.
+        // Characters of three bytes cross the borders of all blocks.
         const QByteArray line = "x" + QByteArray("\xe2\x82\xac").repeated(10'000) + "\n";
         QTest::newRow("long lines") << line.repeated(9) << QString::fromUtf8(line.repeated(9));
     }
@@ -129,7 +129,7 @@ private slots:
 
     void copiesWithoutThePlayersName()
     {
-        write("a.log", QByteArray(29'990, 'x') + "/home/steve/x\nend"); // the view cuts such a line
+        write("a.log", QByteArray(29'990, 'x') + "/home/steve/x\nend"); // the view cuts this path in two
         openGamePage();
         button("btnCopy")->click();
         const QString copied = QGuiApplication::clipboard()->text();
@@ -170,7 +170,7 @@ private slots:
         QVERIFY(!hasColor(1));
     }
 
-    /// A text that is shown in place of a log is also what is uploaded, and the file can still be deleted.
+    /// The upload contains the message that is shown in place of the log. The file can still be deleted.
     void tellsWhyAFileIsNotShown()
     {
         write("c.log", "a log");
@@ -208,7 +208,7 @@ private slots:
         write("logs/b.log", "b");
         openGamePage();
         QCOMPARE(files()->currentText(), "logs/b.log");
-        m_window->findChild<OtherLogsPage*>()->closed(); // from here on the list does not follow
+        m_window->findChild<OtherLogsPage*>()->closed(); // the list no longer follows the folder
         QVERIFY(QFile::remove(gamePath("a.log")) && QDir().mkdir(gamePath("a.log")));
         MessageBoxAnswerer player;
         player.expect("Error", QMessageBox::Ok);
@@ -235,7 +235,7 @@ private slots:
         button("btnDelete")->click();
         QVERIFY(QFile::exists(gamePath("logs/a.log")));
 
-        // When the file goes while the player is asked, another one is chosen.
+        // If the file disappears during the question, another one is selected.
         player.expectDialog("Confirm Deletion", [this](QDialog& dialog) {
             QVERIFY(QFile::remove(gamePath("logs/a.log")));
             QTRY_COMPARE(shown(), "b.log\n");
@@ -283,7 +283,7 @@ private slots:
 
         writeAll();
         QTRY_COMPARE(files()->count(), count);
-        // Not even root can delete these files: they are folders by now, and the trash takes nothing.
+        // Deleting these files fails even for root: folders have taken their places, and the trash cannot be used.
         QVERIFY(QDir(m_game->path("home/Trash/info")).removeRecursively());
         QVERIFY(QFile::link("/proc", m_game->path("home/Trash/info")));
         player.expectDialog("Confirm Cleanup", [&](QDialog& dialog) {

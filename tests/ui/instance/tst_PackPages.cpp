@@ -43,7 +43,7 @@ class tst_PackPages : public QObject
         return ids.join(' ');
     }
 
-    /// What a page says below its list of the one pack there.
+    /// Opens a page with one pack, and returns the details that the page shows.
     static QStringList detailsOn(ExternalResourcesPage&& page)
     {
         page.show();
@@ -107,7 +107,7 @@ private slots:
         QCOMPARE(detailsOn(ShaderPackPage(&game(), game().shaderPackList())), QStringList({"light"}));
     }
 
-    /// The instance makes another list for each folder, and deletes the old one.
+    /// For each folder, the instance creates a new list and deletes the old one.
     void showTheSharedDataPacks()
     {
         for (const char* pack : {"datapacks/a", "datapacks/b", "other/c"})
@@ -127,7 +127,7 @@ private slots:
         QCOMPARE(m_window->selectedPage()->id(), "shaderpacks");
         QCOMPARE(page->findChildren<DataPackPage*>().size(), 0);
 
-        // The file is read again at each launch, which tells nobody.
+        // Each launch reads this file again, without emitting a signal.
         FS::write("instances/test/instance.cfg", "[General]\nGlobalDataPacksEnabled=true\n");
         QVERIFY(game().reloadSettings());
         m_window->refreshContainer();

@@ -77,7 +77,7 @@ class tst_PlatformResourcesPage : public QObject
         auto* const view = findOne<ModListView>(*m_page);
         view->setCurrentIndex(static_cast<QSortFilterProxyModel*>(view->model())->mapFromSource(row));
     }
-    /// Chooses the version behind the proposed one, and confirms that after the change.
+    /// Selects the version after the suggested one, and confirms after `change`.
     void changeVersion(const std::function<void()>& change = [] {}) const
     {
         trigger("actionChangeVersion");
@@ -89,7 +89,7 @@ class tst_PlatformResourcesPage : public QObject
         change();
         reinstall->click();
     }
-    /// Installs mods together with what the launcher knows of them.
+    /// Installs mods with their metadata, and opens the page.
     void openWithKnown(const QStringList& mods)
     {
         m_game->add("net.minecraft", {{"version", "1.20.1"}});
@@ -116,7 +116,7 @@ private slots:
         m_game.reset();
     }
 
-    /// As in the community's workspace while the game runs.
+    /// The page is used like this in the community's workspace, while the game runs.
     void checksNoEmptyFolderAfterAPause()
     {
         open("shaderpacks");
@@ -175,7 +175,7 @@ private slots:
         QCOMPARE(files(), newest);
     }
 
-    /// Translations have what all pages say under the name of each.
+    /// Shared texts are translated in the context of each page.
     void speaksThePlayersLanguage_data()
     {
         QTest::addColumn<QByteArray>("context");
@@ -219,7 +219,7 @@ private slots:
 
     void asksForALoader_data()
     {
-        QTest::addColumn<QStringList>("answers"); // as "title: button"
+        QTest::addColumn<QStringList>("answers"); // each as "title: button"
         QTest::addColumn<bool>("isInstalled");
         QTest::addColumn<bool>("goesOn");
         const QString question = "Missing Mod Loader: ";

@@ -29,7 +29,7 @@ class tst_ScreenshotsPage : public QObject
     std::unique_ptr<ImageHost> m_host;
     std::unique_ptr<ScreenshotsPage> m_page;
 
-    /// `daysAgo` tells the order of the list.
+    /// Saves a screenshot. The list is sorted by `daysAgo`.
     void save(const QString& name, int daysAgo = 0, const QColor& color = Qt::red) const
     {
         QImage picture(16, 9, QImage::Format_RGB32);
@@ -61,7 +61,7 @@ class tst_ScreenshotsPage : public QObject
             list()->selectionModel()->select(find(name), QItemSelectionModel::Select);
     }
     QAction* action(const char* name) const { return m_page->findChild<QAction*>(name); }
-    /// The actions follow the selection when all its changes are through.
+    /// Triggers an action, which is enabled only after all changes of the selection have been handled.
     void trigger(const char* name) const
     {
         QTRY_VERIFY(action(name)->isEnabled());
@@ -141,19 +141,19 @@ private slots:
         QTRY_COMPARE(names(), QStringList("restored"));
     }
 
-    /// The game adds a screenshot while the player is at the end of a long list.
+    /// The game adds a screenshot while the player has scrolled to the end of a long list.
     void keepsItsPlace()
     {
         save("old.png", 1);
         for (int i = 0; i < 150; ++i)
             FS::write(path(QString("%1.png").arg(i)), "x");
         open(151);
-        QTRY_COMPARE(names().last(), "old"); // once the times of all are read
-        // And for the pictures.
+        QTRY_COMPARE(names().last(), "old"); // after the times of all files have been read
+        // The layout also waits for the pictures.
         const auto waitForLayout = [] { QTest::qWait(150); };
         waitForLayout();
         select({"old"});
-        QTest::keyClick(list(), Qt::Key_F2); // goes there
+        QTest::keyClick(list(), Qt::Key_F2); // scrolls to the selected row
         const int place = list()->verticalScrollBar()->value();
         QVERIFY(place > 0);
         const QPointer editor = list()->findChild<QLineEdit*>();
@@ -171,7 +171,7 @@ private slots:
         save("old.png");
         save("later.png");
         open(2);
-        QTest::keyClick(list(), Qt::Key_F2); // nothing is selected
+        QTest::keyClick(list(), Qt::Key_F2); // has no effect without a selection
         QVERIFY(!list()->findChild<QLineEdit*>());
         select({"old"});
         QTest::keyClick(list(), Qt::Key_F2);
@@ -208,7 +208,7 @@ private slots:
         QCOMPARE(copied->data("text/uri-list"), folder + "a%20%231%25.png\r\n" + folder + "b.png\r\n");
     }
 
-    /// From elsewhere, not from the list itself.
+    /// Files dragged from the list itself are not accepted.
     void takesDroppedFiles()
     {
         save("mine.png");
@@ -226,7 +226,7 @@ private slots:
         MessageBoxAnswerer player;
         player.expect("Error", QMessageBox::Ok);
         save("../new.png");
-        dragged->setUrls({QUrl::fromLocalFile(m_data->path("game/other.png")), // which is there by now
+        dragged->setUrls({QUrl::fromLocalFile(m_data->path("game/other.png")), // a file with this name already exists
                           QUrl::fromLocalFile(m_data->path("game/new.png"))});
         model.dropMimeData(dragged.get(), Qt::CopyAction, -1, -1, list()->rootIndex());
         QTRY_COMPARE(names().size(), 3);
@@ -240,7 +240,7 @@ private slots:
         for (const char* name : {"one.png", "two.png", "three.png", "four.png"})
             save(name);
         open(4);
-        QTest::keyClick(list(), Qt::Key_Delete); // nothing is selected, so nothing is asked
+        QTest::keyClick(list(), Qt::Key_Delete); // has no effect without a selection
 
         MessageBoxAnswerer player;
         player.expect("Confirm Deletion", QMessageBox::No);
@@ -248,7 +248,7 @@ private slots:
         QTest::keyClick(list(), Qt::Key_Delete);
         QCOMPARE(names().size(), 4);
 
-        // Meanwhile one goes, one becomes another picture, and new ones change the rows.
+        // During the question, one file disappears, one is replaced, and new files move the rows.
         player.expectDialog("Confirm Deletion", [this](QDialog& question) {
             QVERIFY(QFile::remove(path("one.png")));
             save("other.png", 3);

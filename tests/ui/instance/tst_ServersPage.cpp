@@ -67,7 +67,7 @@ private slots:
     {
         writeServers({"a", "b"});
         openPage();
-        view()->setFocus(); // makes a row the current one, but selects none
+        view()->setFocus(); // sets a current row, but selects none
         const QList<const char*> forOne{"actionRemove", "actionMove_Up", "actionMove_Down", "actionJoin"};
         for (const char* name : forOne)
             QVERIFY(!action(name)->isEnabled());
@@ -96,7 +96,7 @@ private slots:
         QCOMPARE(saved.servers[2].resourcePolicy, ResourcePolicy::Never);
     }
 
-    /// The game is started, changes the list and ends while the player is asked.
+    /// The game starts, changes the list and ends during the question.
     void removesWhatWasAskedFor_data()
     {
         QTest::addColumn<QStringList>("meanwhile");
@@ -144,7 +144,7 @@ private slots:
 
         writeServers({"b"});
         QTRY_COMPARE(rows(), QStringList("b"));
-        QCOMPARE(find<QLineEdit>("nameLine")->text(), ""); // none is selected any more
+        QCOMPARE(find<QLineEdit>("nameLine")->text(), ""); // the selected server no longer exists
         m_game->instance().setRunning(false);
         QVERIFY(action("actionAdd")->isEnabled() && !action("actionRemove")->isEnabled());
     }
@@ -172,7 +172,7 @@ private slots:
         openPage();
         action("actionAdd")->trigger();
         QDir(m_game->instance().instanceRoot()).removeRecursively();
-        QDir().mkpath(m_game->instance().gameRoot()); // another instance takes the place
+        QDir().mkpath(m_game->instance().gameRoot()); // another instance now uses the folder
         m_page.reset();
         QVERIFY(!QFile::exists(filePath()));
     }

@@ -24,7 +24,7 @@ namespace {
 const QString game = "net.minecraft";
 const QString fabric = "net.fabricmc.fabric-loader";
 
-/// Counts how often the pages were asked whether to be shown.
+/// Counts how often the window was asked to update the visibility of its pages.
 class Container : public BasePageContainer
 {
 public:
@@ -73,7 +73,7 @@ private slots:
         components().installEmpty("own", "Own");
         m_page = std::make_unique<VersionPage>(&m_game->instance());
         QCOMPARE(rowsOf(*view()->model()), QStringList({"org.lwjgl3", game, fabric, "Own"}));
-        const QString forFirst = "Change_version Move_up Move_down Customize"; // which nobody has chosen
+        const QString forFirst = "Change_version Move_up Move_down Customize"; // without a selection
         QCOMPARE(enabled(), forFirst);
         action("Reload")->trigger();
         QCOMPARE(m_game->waitForComponents(), "");
@@ -91,11 +91,11 @@ private slots:
         m_player->expect("Confirm Reversion", QMessageBox::Yes);
         const int refreshed = m_container.m_refreshed;
         action("Revert")->trigger();
-        QTRY_COMPARE(m_container.m_refreshed, refreshed + 1); // other pages may depend on it
+        QTRY_COMPARE(m_container.m_refreshed, refreshed + 1); // other pages may depend on the components
         QCOMPARE(enabled(), "Change_version Move_up Move_down Remove Customize");
         view()->clearSelection();
         QCOMPARE(enabled(), "");
-        action("Remove")->trigger(); // the current one is not selected any more
+        action("Remove")->trigger(); // has no effect, as the current component is not selected
         QCOMPARE(components().rowCount(), 4);
 
         emit view()->activated(indexOf(fabric).siblingAtColumn(1));
@@ -122,7 +122,7 @@ private slots:
         select(game);
         QVERIFY(label("nameLabel")->isHidden());
 
-        // Names come from files of others.
+        // Names can come from untrusted files.
         components().installEmpty("own", "Own");
         select("own");
         FS::write(
@@ -136,7 +136,7 @@ private slots:
         QTRY_COMPARE(m_container.m_refreshed, refreshed + 1);
     }
 
-    /// The launch of the game has read the components, and builds on what it found.
+    /// The running game was launched with these component objects, so they must not change.
     void leavesTheComponentsOfARunningGameAlone()
     {
         install({{game, "1.20"}});
@@ -158,7 +158,7 @@ private slots:
         open();
         QVERIFY(!components().getComponent(game)->isLoaded());
         QCoreApplication::processEvents();
-        QVERIFY(!components().getCurrentTask()); // the page does not try again for ever
+        QVERIFY(!components().getCurrentTask()); // the page does not retry forever
         select(game);
         const QString problems = m_page->findChild<QLabel*>("descriptionLabel")->text();
         QVERIFY2(problems.contains("Could not download metadata for net.minecraft 1.20."), qPrintable(problems));
@@ -217,7 +217,7 @@ private slots:
 
         QByteArray file = FS::read(components().componentsFilePath());
         components().saveNow();
-        FS::write(components().componentsFilePath(), file); // in this file "b" is the second
+        FS::write(components().componentsFilePath(), file); // this file has "b" in second place
         action("Reload")->trigger();
         QCOMPARE(uids(), QStringList({"a", "b", "c"}));
         QCOMPARE(selected(), "b");
@@ -277,14 +277,14 @@ private slots:
             auto* versions = dialog.findChild<VersionSelectWidget*>();
             QTRY_VERIFY(!versions->isLoading());
             versions->selectRecommended();
-            QCOMPARE(versions->selectedVersion()->descriptor(), "3.3.2"); // what the game suggests, not the newest
+            QCOMPARE(versions->selectedVersion()->descriptor(), "3.3.2"); // suggested by the game
             versions->view()->setCurrentIndex(versions->view()->model()->index(0, 0));
             dialog.reject();
         });
         action("Change_version")->trigger();
         QCOMPARE(components().getComponentVersion("org.lwjgl3"), "3.3.2");
 
-        // A question comes before changes are lost, and the component can be gone after it.
+        // A question appears before changes are lost. The component may disappear during the question.
         select(fabric);
         action("Customize")->trigger();
         choose("Change net.fabricmc.fabric-loader version", "0.2");
@@ -340,17 +340,17 @@ private slots:
             m_player->expectFileDialog(dialog, file);
             action(button)->trigger();
         };
-        for (const char* name : {"first", "second"}) { // the second one can take the place of the first
+        for (const char* name : {"first", "second"}) { // the second one may replace the first
             add(name);
             QCOMPARE(m_game->waitForComponents(), "");
             QCOMPARE(components().components().last()->getName(), added.arg(name));
         }
 
         const bool isImport = button == "Import_Components";
-        QCOMPARE(components().getComponent("org.quiltmc.quilt-loader") != nullptr, isImport); // which it needs
+        QCOMPARE(components().getComponent("org.quiltmc.quilt-loader") != nullptr, isImport); // a dependency
         const QString folder = m_game->instance().instanceRoot() + "/patches";
         QVERIFY(QDir(folder).removeRecursively());
-        FS::write(folder, ""); // so that nothing can be written there
+        FS::write(folder, ""); // prevents any file in this folder
         m_player->expect(isImport ? "Failed to import components" : "Error", QMessageBox::Ok);
         add("third");
         QTRY_COMPARE(m_player->texts().size(), 1);
@@ -372,7 +372,7 @@ private slots:
             });
             action("Add_Empty")->trigger();
         };
-        add("a"); // which is taken
+        add("a"); // this uid already exists
         add("b");
         QCOMPARE(uids(), QStringList({"a", "b"}));
         m_player->expect("Error", QMessageBox::Ok);
@@ -435,7 +435,7 @@ private:
         QCoreApplication::processEvents();
     }
 
-    /// Answers the dialog that lets the player choose a version.
+    /// Selects a version in the dialog with this title.
     void choose(const QString& title, const QString& version)
     {
         m_player->expectDialog(title, [version](QDialog& dialog) {
@@ -457,7 +457,7 @@ private:
     QString selected() const { return view()->selectionModel()->selectedRows().value(0).data().toString(); }
 
     QAction* action(const QString& name) const { return m_page->findChild<QAction*>("action" + name); }
-    /// Of the actions that depend on the selection.
+    /// The enabled actions, among those that depend on the selection.
     QString enabled() const
     {
         QStringList names;

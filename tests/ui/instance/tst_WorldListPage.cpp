@@ -23,7 +23,7 @@
 #include <QTest>
 #include <QTreeView>
 
-/// The opened page of an instance with the worlds "Alpha" and "Beta", in the folders "a" and "b".
+/// Uses the open page of an instance with the worlds "Alpha" and "Beta", in the folders "a" and "b".
 class tst_WorldListPage : public QObject
 {
     Q_OBJECT
@@ -34,7 +34,7 @@ private slots:
         m_game.emplace();
         qputenv("XDG_DATA_HOME", m_game->path("home").toUtf8()); // with an empty trash
         makeWorld(saves("a"), "Alpha");
-        QTest::qSleep(10); // folders are told apart by the time of their making
+        QTest::qSleep(10); // the folders need different creation times
         makeWorld(saves("b"), "Beta");
         m_page = std::make_unique<WorldListPage>(&m_game->instance(), m_game->instance().worldList());
         m_page->show();
@@ -96,10 +96,10 @@ private slots:
         QVERIFY2(view().columnWidth(0) > 150, qUtf8Printable(QString::number(view().columnWidth(0))));
     }
 
-    /// Others change the folder while the player is asked.
+    /// The folder changes during the question.
     void deletesTheRightWorldOrNone_data()
     {
-        QTest::addColumn<QStringList>("moves"); // from and to
+        QTest::addColumn<QStringList>("moves"); // pairs of old and new names
         QTest::addColumn<QStringList>("left");
         QTest::newRow("as it was") << QStringList() << QStringList("Beta");
         QTest::newRow("gone") << QStringList{"a", "../elsewhere"} << QStringList("Beta");
@@ -109,7 +109,7 @@ private slots:
     void deletesTheRightWorldOrNone()
     {
         QFETCH(const QStringList, moves);
-        for (const bool isListed : {false, true}) { // whether the list already knows of the moves
+        for (const bool isListed : {false, true}) { // whether the list has already noticed the moves
             choose("Alpha");
             m_player->expectDialog("Confirm Deletion", [&](QDialog& dialog) {
                 for (int i = 0; i < moves.size(); i += 2)
@@ -225,10 +225,10 @@ private slots:
         FS::write("editor/mcedit.sh", "#!/bin/sh\necho \"$PWD $#\" \"$@\" >> got\n");
         QVERIFY(QFile::setPermissions("editor/mcedit.sh", QFile::ReadOwner | QFile::ExeOwner));
         trigger("MCEdit");
-        trigger("MCEdit"); // it is starting
+        trigger("MCEdit"); // ignored, as the editor is already starting
         const QString expected = m_game->path("editor") + " 1 " + saves("a") + '\n';
         QTRY_COMPARE(contentOf("editor/got"), expected);
-        QTest::qWait(50); // a second editor would write soon
+        QTest::qWait(50); // long enough for a second editor to write
         QCOMPARE(contentOf("editor/got"), expected);
     }
 

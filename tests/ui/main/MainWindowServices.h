@@ -8,7 +8,7 @@
 #include "instances/InstanceList.h"
 #include "kit/TestGame.h"
 
-/// All that the main window asks of the launcher, in a data folder of its own.
+/// All services that the main window uses, in a data folder of their own.
 class MainWindowServices : public TestServices
 {
 public:
@@ -31,7 +31,7 @@ public:
         m_metacache = &m_cache;
     }
 
-    /// Of the data folder, or of something in it.
+    /// The path of the data folder, or of a file in it.
     QString path(const QString& name = {}) const { return m_data.path(name); }
 
     void addInstances(const QStringList& ids)

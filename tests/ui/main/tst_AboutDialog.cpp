@@ -31,7 +31,7 @@ private slots:
         QCOMPARE(label("buildDateLabel")->text(), "Build date: " + BuildConfig.buildDate);
         QCOMPARE(label("platformLabel")->text(), "Platform: " + BuildConfig.buildPlatform);
         QCOMPARE(label("channelLabel")->text(), "Channel: stable");
-        // A build without options knows neither.
+        // A build without options has neither a commit nor an address.
         QVERIFY(label("commitLabel")->isHidden());
         QVERIFY(label("urlLabel")->isHidden());
 

@@ -22,8 +22,8 @@ class tst_CopyInstanceDialog : public QObject
 
     QCheckBox* box(const QString& name) const { return m_dialog->findChild<QCheckBox*>(name + "Checkbox"); }
 
-    /// One sign for each way to carry over the files: whether it can be chosen ("o") and is ("x"), or cannot be chosen
-    /// ("-") and still is ("X").
+    /// One character for each check box about links: enabled "o", enabled and checked "x", disabled "-", disabled but
+    /// still checked "X".
     QString linkBoxes() const
     {
         const InstanceCopyPrefs& options = m_dialog->getChosenOptions();
@@ -74,7 +74,7 @@ private slots:
         row(FilesystemType::BTRFS, "useClone useClone", "oo--o");
         row(FilesystemType::BTRFS, "hardLinks dontLinkSaves copySaves", "-xXo-");
         row(FilesystemType::BTRFS, "hardLinks dontLinkSaves copySaves copySaves", "-xXo-");
-        // The saves lie in a folder that would be linked as a whole.
+        // The saves are in a folder that would be linked as a whole.
         row(FilesystemType::BTRFS, "symbolicLinks dontLinkSaves", "x-xx-");
         row(FilesystemType::BTRFS, "symbolicLinks dontLinkSaves recursiveLink", "x-oo-");
     }

@@ -16,7 +16,7 @@
 #include <QRadioButton>
 #include <QTest>
 
-/// The instance "Pack" with the worlds "Home" and "New World", the latter in the folder "New World (2)".
+/// Uses the instance "Pack" with the worlds "Home" and "New World", the latter in the folder "New World (2)".
 class tst_CreateShortcutDialog : public QObject
 {
     Q_OBJECT
@@ -61,7 +61,7 @@ private slots:
         QFETCH(const QStringList, clicks);
         QFETCH(const QString, name);
         QFETCH(const QString, arguments);
-        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // so that it is the usual data folder
+        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // makes this the default data folder
         for (const char* player : {"Steve", "Alex"})
             m_accounts->addAccount(MinecraftAccount::createOffline(player));
         m_accounts->setDefaultAccount(m_accounts->at(1));
@@ -91,7 +91,7 @@ private slots:
         canJoinWorlds();
         CreateShortcutDialog dialog(&m_game->instance());
         const QPushButton* ok = dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
-        QVERIFY(!dialog.findChild<QCheckBox*>("overrideAccountCheckbox")->isEnabled()); // there is none
+        QVERIFY(!dialog.findChild<QCheckBox*>("overrideAccountCheckbox")->isEnabled()); // there are no accounts
         QVERIFY(ok->isEnabled());
         dialog.findChild<QCheckBox*>("targetCheckbox")->click();
         QVERIFY(!ok->isEnabled());

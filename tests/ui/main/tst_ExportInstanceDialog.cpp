@@ -37,7 +37,7 @@ class tst_ExportInstanceDialog : public QObject
         return dialog.result();
     }
 
-    /// Whether it is ticked then; nothing if it does not show.
+    /// Clicks the check box of a file. Returns its new state, or nothing if the file is not listed.
     std::optional<bool> click(const QDialog& dialog, const QString& file) const
     {
         auto& shown = dynamic_cast<FileIgnoreProxy&>(*dialog.findChild<QTreeView*>()->model());
@@ -90,7 +90,7 @@ private slots:
                                                   "minecraft/options.txt", "minecraft/saves/world/level.dat"}));
     }
 
-    /// All exports share one choice, but some hide more than others.
+    /// All kinds of export share one stored selection, but some hide more files than others.
     void bringsBackExactlyWhatIsTicked_data()
     {
         QTest::addColumn<quint32>("seed");
@@ -208,7 +208,7 @@ private slots:
                 return tree->model()->match(tree->model()->index(0, 0, parent), Qt::DisplayRole, name).value(0);
             };
             const auto game = [&] { return child(tree->rootIndex(), "minecraft"); };
-            QTRY_VERIFY(child(child(game(), "mods"), "b.jar").isValid()); // opened by itself
+            QTRY_VERIFY(child(child(game(), "mods"), "b.jar").isValid()); // expanded automatically
             QVERIFY(tree->isExpanded(child(game(), "mods")));
             tree->model()->setData(child(game(), "options.txt"), Qt::Unchecked, Qt::CheckStateRole);
             dialog.reject();
@@ -260,7 +260,7 @@ private slots:
         m_instance->setIconKey("mine");
         SaveIcon(m_instance);
         QCOMPARE(QImage(path("mine.png")).width(), 16);
-        QVERIFY(draw(32)); // the player has changed it since
+        QVERIFY(draw(32)); // the player changes the icon afterwards
         SaveIcon(m_instance);
         QCOMPARE(QImage(path("mine.png")).width(), 32);
     }

@@ -61,7 +61,7 @@ private slots:
         proxy.sort(0);
         QCOMPARE(rowsOf(proxy), QStringList({"b", "c", "a"}));
 
-        // The next one is selected then, which can show more of it.
+        // When a row is removed, the next instance is selected, which may change that instance too.
         connect(&proxy, &InstanceProxyModel::rowsAboutToBeRemoved, &list,
                 [&list] { list.getInstanceById("c")->setIconKey("new"); });
         QVERIFY(toTrash ? list.trashInstance("a") : list.deleteInstance("a"));

@@ -59,7 +59,7 @@ private slots:
 
     void startsTheInstanceFromTheDesktop()
     {
-        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // so that it is the usual data folder
+        qputenv("XDG_DATA_HOME", QDir::currentPath().toUtf8()); // makes this the default data folder
         MessageBoxAnswerer player;
         player.expect("Create Shortcut", QMessageBox::Ok);
         player.expect("Create Shortcut", QMessageBox::Ok);

@@ -17,7 +17,7 @@
 
 namespace {
 
-/// All tiles are 100 × 80.
+/// Makes all tiles 100 × 80.
 class TileDelegate : public QStyledItemDelegate
 {
 public:
@@ -26,7 +26,7 @@ public:
 
 } // namespace
 
-/// The groups "", "b" and "c" hold the tiles 0 to 3, b0 and b1, and c0 to c3.
+/// The group "" contains the tiles 0 to 3, "b" contains b0 and b1, "c" contains c0 to c3.
 class tst_InstanceView : public QObject
 {
     Q_OBJECT
@@ -49,13 +49,13 @@ class tst_InstanceView : public QObject
     }
 
     QPoint middleOf(const QString& name) const { return m_view->visualRect(tile(name)).center(); }
-    /// Above its first tile.
+    /// The header of a group, which is above its first tile.
     QPoint headerOf(const QString& firstTile) const { return middleOf(firstTile) - QPoint(0, 55); }
     QString currentName() const { return m_view->currentIndex().data().toString(); }
 
     void press(const QPoint& point) { QTest::mousePress(m_view->viewport(), Qt::LeftButton, {}, point); }
     void release(const QPoint& point) { QTest::mouseRelease(m_view->viewport(), Qt::LeftButton, {}, point); }
-    /// `meanwhile` is called in the event loop that a drag has of its own.
+    /// Drags a tile, and calls `meanwhile` in the event loop of the drag.
     void drag(const QPoint& from, const std::function<void()>& meanwhile)
     {
         QTimer timer;
@@ -104,7 +104,7 @@ private slots:
     {
         QTest::addColumn<int>("width");
         QTest::addColumn<int>("tilesPerRow");
-        QTest::newRow("less than the margins") << 9 << 4; // all
+        QTest::newRow("less than the margins") << 9 << 4; // all in one row
         QTest::newRow("less than a tile") << 100 << 1;
         QTest::newRow("two") << 324 << 2;
         QTest::newRow("three") << 325 << 3;
@@ -116,7 +116,7 @@ private slots:
     {
         QFETCH(int, width);
         m_view->resize(width, 200);
-        QTRY_VERIFY(m_view->verticalScrollBar()->isVisible()); // which changes nothing
+        QTRY_VERIFY(m_view->verticalScrollBar()->isVisible()); // must not change the layout
         int tilesPerRow = 0;
         for (const char* name : {"0", "1", "2", "3"})
             tilesPerRow += m_view->visualRect(tile(name)).top() == m_view->visualRect(tile("0")).top();
@@ -144,7 +144,7 @@ private slots:
 
     void followsTheModelAtOnce()
     {
-        m_view->setCurrentIndex(tile("0")); // the place of the current tile is asked for while it is removed
+        m_view->setCurrentIndex(tile("0")); // the view needs this tile's place while the tile is removed
         m_model->removeRow(tile("0").row());
         QCOMPARE(m_view->indexAt(middleOf("1")), tile("1"));
         QCOMPARE(m_view->visualRect(tile("1")).left(), 5);
@@ -155,7 +155,7 @@ private slots:
         QCOMPARE(m_view->visualRect(tile("4")).top(), m_view->visualRect(tile("2")).top());
         m_model->clear();
         QVERIFY(!m_view->indexAt({20, 60}).isValid());
-        QVERIFY(!m_view->grab().isNull()); // the welcome
+        QVERIFY(!m_view->grab().isNull()); // shows the welcome text
     }
 
     void asksOnlyForNewGroupsWhetherTheyAreCollapsed()
@@ -184,10 +184,10 @@ private slots:
         QCOMPARE(m_view->visualRect(tile("c0")).top(), topOfNext);
         QCOMPARE(changes, QList<QVariantList>({{"b", true}, {"b", false}}));
 
-        press(header); // the player releases the button elsewhere
+        press(header); // the button is released elsewhere
         release(headerOf("c0"));
         QCOMPARE(changes.size(), 2);
-        // The model changes while the button is down.
+        // The model changes while the mouse button is pressed.
         press(header);
         add("a", "a0");
         release(header);
@@ -200,7 +200,7 @@ private slots:
         click(middleOf("b1"));
         QCOMPARE(m_view->selectionModel()->selectedIndexes(), {tile("b1")});
         QCOMPARE(currentName(), "b1");
-        click(headerOf("0") + QPoint(300, 40)); // beside the tiles
+        click(headerOf("0") + QPoint(300, 40)); // next to the tiles
         QCOMPARE(m_view->selectionModel()->selectedIndexes(), {tile("b1")});
         QCOMPARE(activations.size(), 0);
         click(middleOf("b1"));
@@ -217,15 +217,15 @@ private slots:
             QTest::addRow("%s to %s", qPrintable(start), qPrintable(end)) << start << keys << end;
         };
         row("0", {Qt::Key_Down}, "3");
-        row("2", {Qt::Key_Down, Qt::Key_Down}, "b1");               // the last one of a short row
-        row("2", {Qt::Key_Down, Qt::Key_Down, Qt::Key_Down}, "c2"); // and back to the column
+        row("2", {Qt::Key_Down, Qt::Key_Down}, "b1");               // the last tile of a short row
+        row("2", {Qt::Key_Down, Qt::Key_Down, Qt::Key_Down}, "c2"); // then back to the column of "2"
         row("3", {Qt::Key_Right}, "b0");
         row("b0", {Qt::Key_Left}, "3");
         row("0", {Qt::Key_Left}, "0");
         row("c3", {Qt::Key_Down}, "c3");
         row("1", {Qt::Key_Home, Qt::Key_Up}, "0");
         row("0", {Qt::Key_End}, "2");
-        row("", {}, ""); // nothing is selected by the focus alone
+        row("", {}, ""); // focus alone selects nothing
         row("", {Qt::Key_Up}, "0");
         row("", {Qt::Key_End}, "0");
     }
@@ -323,7 +323,7 @@ private slots:
         QVERIFY(m_view->indexWidget(tile("c3")));
     }
 
-    /// A change of the model while it removes the row would break the models between it and the view.
+    /// If the editor changed the model during the removal, the proxy models would become inconsistent.
     void forgetsWhatWasTypedWhenTheTileGoes()
     {
         m_view->setCurrentIndex(tile("b0"));

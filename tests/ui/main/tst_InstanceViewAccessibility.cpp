@@ -21,7 +21,7 @@ class tst_InstanceViewAccessibility : public QObject
     QAccessibleTableInterface* table() const { return list()->tableInterface(); }
     QString nameOf(int child) const { return list()->child(child)->text(QAccessible::Name); }
 
-    /// As Qt does when somebody listens.
+    /// Reports a change like Qt does for assistive technologies.
     void report(QAccessibleTableModelChangeEvent::ModelChangeType change)
     {
         QAccessibleTableModelChangeEvent event(m_view.get(), change);
@@ -98,8 +98,8 @@ private slots:
         QAccessibleInterface* a = list()->child(1);
         QAccessibleInterface* c = list()->child(2);
         toggle(a);
-        QVERIFY(a->state().selected && a->state().focused); // "Launch" starts it
-        toggle(a);                                          // One stays selected.
+        QVERIFY(a->state().selected && a->state().focused); // required by the action "Launch"
+        toggle(a);                                          // one tile stays selected
         QVERIFY(a->state().selected);
         toggle(c);
         QCOMPARE(table()->selectedRows(), QList<int>({2}));
@@ -134,7 +134,7 @@ private slots:
     {
         QAccessibleInterface* item = list()->child(0);
         QVERIFY(item->isValid());
-        m_model.reset(); // the view still has the item
+        m_model.reset(); // the view still has this item
         QVERIFY(!item->isValid());
         QCOMPARE(item->rect(), QRect());
         QCOMPARE(item->text(QAccessible::Name), "");

@@ -46,7 +46,7 @@ class tst_MainWindow : public QObject
         return findOne<T>(*m_window, name);
     }
 
-    /// As the player reads them. Separators are "|", those that are off stand in brackets.
+    /// The visible texts of a menu. Separators are "|", disabled entries are in brackets.
     static QStringList textsOf(const QMenu* menu)
     {
         QStringList texts;
@@ -108,7 +108,7 @@ private slots:
         m_services->accounts()->addAccount(account);
         m_services->accounts()->setDefaultAccount(account);
         QCOMPARE(find("actionAccountsButton")->text(), "Steve");
-        account->refresh()->start(); // which finds that the launcher has another client id now
+        account->refresh()->start(); // fails, as the launcher now has another client id
         QCOMPARE(find("actionAccountsButton")->text(), "⚠ Steve");
         QCOMPARE(textsOf(find<QMenu>("accountsMenu")).value(0), "⚠ Steve");
     }
@@ -130,7 +130,7 @@ private slots:
         const MinecraftAccount::Ptr alice = m_services->addAccount("Alice");
         m_services->addAccount("Bob");
         const QAction* button = find("actionAccountsButton");
-        for (int i = 0; i < 3; ++i) { // each choice makes the menu anew
+        for (int i = 0; i < 3; ++i) { // each selection creates a new menu
             QTest::keyClick(m_window.get(), Qt::Key_1, Qt::ControlModifier);
             QCOMPARE(m_services->accounts()->defaultAccount(), alice);
             QCOMPARE(button->text(), "Alice");
@@ -142,7 +142,7 @@ private slots:
         const QPointer entry = find<QMenu>("accountsMenu")->actions().at(1);
         entry->trigger();
         QCOMPARE(button->text(), "Bob");
-        QVERIFY(entry); // as Qt is still at work with it
+        QVERIFY(entry); // Qt still uses the action
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCOMPARE(m_window->findChildren<QActionGroup*>().size(), 1);
     }
@@ -227,7 +227,7 @@ private slots:
         view->edit(view->currentIndex());
         view->findChild<QTextEdit*>()->setPlainText("Pack");
         (new InstanceWindow(instances->getInstanceById("Old")))->selectPage("notes");
-        const QPoint other = view->visualRect(view->model()->index(1, 0)).center(); // where the renamed one goes
+        const QPoint other = view->visualRect(view->model()->index(1, 0)).center(); // the place of the renamed instance
         QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, other);
         QCOMPARE(instances->getInstanceById("Old")->name(), "Pack");
         if (vanishes) {
@@ -300,7 +300,7 @@ private slots:
     {
         open();
         QSignalSpy closed(m_window.get(), &MainWindow::isClosing);
-        QTimer::singleShot(0, find<QShortcut>(), &QShortcut::activated); // not all platforms have a key for it
+        QTimer::singleShot(0, find<QShortcut>(), &QShortcut::activated); // its key differs by platform
         QTimer::singleShot(10000, m_window.get(), [] { QCoreApplication::exit(1); });
         QCOMPARE(QCoreApplication::exec(), 0);
         QCOMPARE(closed.size(), 1);
@@ -400,7 +400,7 @@ private slots:
         open();
         QVERIFY(QDir(m_services->instances()->folder()).removeRecursively());
         MessageBoxAnswerer player;
-        player.expect({}, QMessageBox::Ok); // it is in a temporary folder
+        player.expect({}, QMessageBox::Ok); // a warning, as the data folder is a temporary one
         player.expect({}, QMessageBox::Ok);
         m_window->checkInstancePathForProblems();
         QTRY_COMPARE(player.texts().size(), 2);

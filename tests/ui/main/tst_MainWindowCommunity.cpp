@@ -35,7 +35,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// A page with one field for one setting. It accepts anything but "bad".
+/// A page with a field for one setting. Rejects only the text "bad".
 class FieldPage : public QLineEdit, public BasePage
 {
     Q_OBJECT
@@ -80,7 +80,7 @@ public:
 
 } // namespace
 
-/// The main window of a launcher that has a site.
+/// Tests the main window of a launcher that has a community site.
 class tst_MainWindowCommunity : public QObject
 {
     Q_OBJECT
@@ -115,7 +115,7 @@ class tst_MainWindowCommunity : public QObject
         }
         return shown;
     }
-    /// What the player sees of the community; empty while the instances are in front.
+    /// The visible page of the community; empty while the instances are in front.
     QString shownPage() const
     {
         for (const auto* workspace : m_window->findChildren<TarnwickWorkspace*>()) {
@@ -124,7 +124,7 @@ class tst_MainWindowCommunity : public QObject
         }
         return {};
     }
-    /// Of the settings.
+    /// The button that leaves the settings.
     QPushButton* wayOut() const
     {
         const auto buttons = m_window->findChildren<QPushButton*>("workspaceHome");
@@ -140,7 +140,7 @@ class tst_MainWindowCommunity : public QObject
         FS::write(m_services->path("instances/Pack/bwr-pack.json"), R"({"formatVersion": 1, "components": []})");
         m_services->addInstances({"Pack"});
     }
-    /// As if the pack had been verified, with the files that its installer leaves.
+    /// Simulates a verified pack, with the files of its installer.
     void verifyPack()
     {
         const QString game = pack()->gameRoot() + '/';
@@ -154,7 +154,7 @@ class tst_MainWindowCommunity : public QObject
             "optionValue": true, "linkedFileHash": {"type": "sha256", "value": "%1"}}}})")
                                              .replace("%1", hash));
     }
-    /// "Steve", who can play. The community calls him "steve".
+    /// Signs in the player "Steve", who has access. The site spells the name "steve".
     void signIn()
     {
         set("TarnwickMicrosoftDevTest", true);
@@ -168,7 +168,7 @@ class tst_MainWindowCommunity : public QObject
         m_services->accounts()->setDefaultAccount(account);
         find<TarnwickHome>()->setDiscordState(true, false, profileWith("granted", "steve"), {});
     }
-    /// Of the link with Discord.
+    /// The key of the token for Discord.
     static QString tokenKey()
     {
         const QByteArray folder = QCryptographicHash::hash(QDir::currentPath().toUtf8(), QCryptographicHash::Sha256);
@@ -296,7 +296,7 @@ private slots:
         QCOMPARE(pack()->notes(), "kept, too");
     }
 
-    /// Also while the settings are in front, where the player may have changed the folder of the instances.
+    /// This also works while the settings are in front, where the player may have changed the folder of the instances.
     void letsThePagesGoWithTheirInstance_data()
     {
         QTest::addColumn<bool>("inSettings");
@@ -358,7 +358,7 @@ private slots:
         if (obstacle == "mod")
             FS::write(pack()->gameRoot() + "/mods/tarnwick.jar", "other");
         emit home->playRequested(join);
-        QVERIFY(!home->canPlayMinecraft()); // until the files are checked
+        QVERIFY(!home->canPlayMinecraft()); // disabled until the files have been verified
         if (obstacle == "game")
             m_services->m_updatesAreAllowed = false;
         QThreadPool::globalInstance()->waitForDone();
@@ -375,7 +375,7 @@ private slots:
         QTEST(feedback(), "told");
     }
 
-    /// After a start without a network, the account is offline.
+    /// After a start without a network, the account counts as offline.
     void renewsTheSignInOnceTheNetworkIsBack()
     {
         MemorySecretStore secrets;
@@ -432,16 +432,16 @@ private slots:
         open();
         emit find<TarnwickHome>()->instanceToolRequested("news");
         emit find<TarnwickHome>()->installRequested();
-        QCOMPARE(shownPage(), "home"); // which shows the progress
+        QCOMPARE(shownPage(), "home"); // this page shows the progress
         emit find<TarnwickHome>()->instanceToolRequested("mods");
         QCOMPARE(feedback(), "Pack synchronization is in progress. Wait before editing its files.");
         find("actionShowInstances")->trigger();
         QVERIFY(!m_window->close());
-        QCOMPARE(shownPage(), "home"); // which tells why
+        QCOMPARE(shownPage(), "home"); // this page shows the reason
         QTRY_VERIFY(m_window->close());
     }
 
-    /// As at the end of the launcher, which waits for nobody.
+    /// When the launcher ends, it waits for nothing.
     void canGoDuringAnUpdate()
     {
         m_internet->answerBelow("/", [](const HttpRequest&) { return Answer::never(); });
@@ -510,7 +510,7 @@ private slots:
         QCOMPARE(shownPage(), page);
     }
 
-    /// It is stored only when the player leaves them.
+    /// The language is saved only when the player leaves the settings.
     void speaksTheLanguageThatIsChosenInItsSettings()
     {
         FS::write(m_services->path("translations/fr.po"), "msgid \"Language\"\nmsgstr \"Langue\"\n");

@@ -22,10 +22,10 @@ class tst_News : public QObject
     QTemporaryDir m_folder;
     HttpServer m_server;
 
-    /// Asked for again each time.
+    /// An answer that is requested again each time.
     static Answer fresh(const QByteArray& feed) { return Answer(feed).with("Cache-Control", "max-age=0"); }
 
-    /// "title|content|link" of each.
+    /// Each entry as "title|content|link".
     static QStringList textsOf(const NewsChecker& checker)
     {
         QStringList texts;
@@ -88,7 +88,7 @@ private slots:
         QTest::newRow("endless") << Answer("<feed>" + QByteArray(9'000'000, ' ')).announcing(1 << 30);
     }
 
-    /// The first would take minutes to read, the second would fill the disk.
+    /// The first answer would take minutes to read, the second would fill the disk.
     void endsWithWhatIsTooMuch()
     {
         QFETCH(Answer, answer);
@@ -113,7 +113,7 @@ private slots:
         QCOMPARE(m_server.hits("/dated"), 2);
         QCOMPARE(m_server.lastRequest("/dated").header("If-None-Match"), "1");
 
-        m_server.on("/dated", Answer(500)); // or the player is offline
+        m_server.on("/dated", Answer(500)); // the server fails, as if the player were offline
         QCOMPARE(read("/dated"), entries);
         m_server.on("/moved", Answer("<feed/>"));
         QCOMPARE(read("/moved"), QStringList());

@@ -19,7 +19,7 @@
 #include <QPushButton>
 #include <QToolButton>
 
-/// A launcher with what the new-instance dialog asks for, and the dialog in it.
+/// The services that the dialog for a new instance uses, and the dialog itself.
 class NewInstanceServices : public TestGame
 {
 public:
@@ -32,10 +32,10 @@ public:
         for (const char* base :
              {"ATLauncherPacks", "FTBPacks", "FlamePacks", "ModrinthModpacks", "TechnicPacks", "general"})
             services().metacache()->addBase(base, path("cache/" + QString(base)));
-        set("NumberOfManualRetries", 0); // else a player is asked about each failure
+        set("NumberOfManualRetries", 0); // otherwise a dialog offers to retry each failed request
     }
 
-    /// Asks the tree as it is now for versions.
+    /// Opens the dialog. The versions are those in the tree at this time.
     NewInstanceDialog& open(const QString& group = {}, const QString& url = {},
                             const QMap<QString, QString>& extraInfo = {})
     {
@@ -51,7 +51,7 @@ public:
         return *findOne<Widget>(*m_dialog, name);
     }
 
-    /// Several pages have widgets of the same names.
+    /// Finds a widget on one page, as several pages have widgets with the same name.
     template <typename Widget>
     Widget& find(const QString& pageId, const char* name) const
     {
@@ -61,7 +61,7 @@ public:
     QPushButton& ok() const { return *m_dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok); }
     QString suggestedName() const { return find<QLineEdit>("instNameTextBox").placeholderText(); }
 
-    /// As the player does.
+    /// Selects an icon like the player.
     void pickIcon(const QString& key) const
     {
         MessageBoxAnswerer player;
@@ -72,12 +72,12 @@ public:
         find<QToolButton>("iconButton").click();
     }
 
-    /// With the dialog's OK button. Returns why there is none, or nothing.
+    /// Creates the instance that the dialog's OK button would create. Returns the error, or an empty text.
     QString createInstance()
     {
         ok().click();
         std::unique_ptr<InstanceTask> task = m_dialog->extractTask();
-        // The game has no files here, so their download is skipped.
+        // The server has no files of the game, so their download is skipped.
         QObject::connect(task.get(), &Task::abortButtonTextChanged, task.get(), &Task::abort, Qt::QueuedConnection);
         const std::unique_ptr<Task> creation = m_instances.wrapInstanceTask(std::move(task));
         runToEnd(*creation);
@@ -85,7 +85,7 @@ public:
     }
     BaseInstance& createdInstance() const { return *m_instances.getInstanceById(m_createdId); }
 
-    /// As a click on its title does.
+    /// Selects a page like a click on its title.
     void select(const QString& pageId) const { m_dialog->findChild<PageContainer*>()->selectPage(pageId); }
     BasePage* page(const QString& id) const { return m_dialog->findChild<PageContainer*>()->getPage(id); }
 

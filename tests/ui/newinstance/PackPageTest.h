@@ -11,13 +11,13 @@
 #include <QComboBox>
 #include <QTest>
 
-/// The base of tests of a page with packs: the dialog, and what players do and see on that page.
+/// Base class of tests for a page with packs. Has the dialog, and functions for what players do and see on the page.
 class PackPageTest
 {
 protected:
     explicit PackPageTest(const QString& pageId = {}) : m_page(pageId) {}
 
-    /// From now on the launcher reaches the `PackServices`, and what their packs need of the game.
+    /// Connects the launcher with the `PackServices`, and offers the versions of the game that their packs need.
     void offerListedPacks() const
     {
         const ModPlatforms platforms(server());
@@ -29,7 +29,7 @@ protected:
 
     void choose(const QString& pack) const { chooseRow(int(rows().indexOf(pack))); }
     void chooseRow(int row) const { view().setCurrentIndex(view().model()->index(row, 0)); }
-    /// At once, with Return.
+    /// Searches at once, by pressing Return.
     void searchFor(const QString& text) const
     {
         search().setText(text);
@@ -39,7 +39,7 @@ protected:
     QStringList rows() const { return rowsOf(*view().model()); }
     QStringList shownVersions() const { return rowsOf(*versions().model()); }
     QString description() const { return find<TextBrowser>("packDescription").toPlainText(); }
-    /// The file of the chosen pack's logo, once it is there.
+    /// The file of the selected pack's logo; empty until it has been downloaded.
     QString logo() const { return view().currentIndex().data(LogoFileRole).toString(); }
 
     template <typename Widget>

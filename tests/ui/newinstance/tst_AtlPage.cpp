@@ -23,7 +23,7 @@ QJsonObject pack(int id, int position, const QString& name, const QStringList& g
 
 } // namespace
 
-/// What holds for all pages with packs is tried here, too.
+/// Also tests what all pages with packs have in common.
 class tst_AtlPage : public QObject, PackPageTest
 {
     Q_OBJECT
@@ -39,7 +39,7 @@ private slots:
         offerPacks();
         for (const char* logo : {"coolpack.png", "pack2.png", "pack10.png"})
             server().on(logoBase + logo, Answer(testPicture(200, 100)));
-        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // or a message box tells that there are no versions
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // otherwise a message box says that there are no versions
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
@@ -131,7 +131,7 @@ private slots:
         const int asked = server().hits(address);
 
         server().on(address, Answer(404));
-        m_launcher->m_pictures._clear(); // as another start does
+        m_launcher->m_pictures._clear(); // as after a restart
         m_launcher->open();
         open();
         QTRY_COMPARE(server().hits(address), asked + 1);
@@ -142,7 +142,7 @@ private slots:
         m_launcher->open();
         open();
         QTRY_COMPARE(server().hits(address), asked + 2);
-        m_launcher->m_dialog.reset(); // which shows nothing any more
+        m_launcher->m_dialog.reset(); // closes the dialog before the answer arrives
     }
 
     void givesOtherPagesNoLateLogo()
@@ -177,7 +177,7 @@ private slots:
         QVERIFY(view().selectionModel()->isSelected(view().currentIndex()));
 
         search().setFocus();
-        QTest::keyClick(&search(), Qt::Key_Return); // the same text again
+        QTest::keyClick(&search(), Qt::Key_Return); // with unchanged text
         QCOMPARE(m_launcher->suggestedName(), "Pack 2");
         QVERIFY(m_launcher->m_dialog->isVisible());
         QTest::keyClick(&search(), '1');

@@ -35,7 +35,7 @@ private slots:
     void createsWhatIsChosen_data()
     {
         QTest::addColumn<QString>("game");
-        QTest::addColumn<QStringList>("loaders"); ///< clicked one after the other
+        QTest::addColumn<QStringList>("loaders"); ///< clicked in this order
         QTest::addColumn<QString>("components");
         const auto row = [](const char* name, const QString& version, const QStringList& loaders,
                             const QString& components) { QTest::newRow(name) << version << loaders << components; };
@@ -73,7 +73,7 @@ private slots:
         m_launcher->m_server.on("/meta/org.quiltmc.quilt-loader/index.json", Answer::never());
         choose("quilt");
         QTRY_COMPARE(m_launcher->m_server.hits("/meta/org.quiltmc.quilt-loader/index.json"), 1);
-        QVERIFY(!m_launcher->ok().isEnabled()); // else the instance would lack it
+        QVERIFY(!m_launcher->ok().isEnabled()); // otherwise the instance would have no loader
         QCOMPARE(loaders().view()->currentEmptyString(), "Loading versions...");
         QCOMPARE(m_launcher->suggestedName(), "1.20.1");
         choose("none");
@@ -84,12 +84,12 @@ private slots:
     {
         open();
         QCOMPARE(loaders().view()->currentEmptyString(), "No mod loader is selected.");
-        m_launcher->find<QPushButton>("loaderRefreshBtn").click(); // there is nothing to load
+        m_launcher->find<QPushButton>("loaderRefreshBtn").click(); // has nothing to load
         choose("forge");
         QTRY_COMPARE(shown(loaders()), QStringList("47.3"));
         auto& search = *loaders().findChild<QLineEdit*>();
         QTest::keyClicks(&search, "48");
-        QTRY_COMPARE(loaders().view()->currentEmptyString(), "No version matches the search."); // once all is loaded
+        QTRY_COMPARE(loaders().view()->currentEmptyString(), "No version matches the search."); // shown after loading
         QVERIFY(!m_launcher->ok().isEnabled());
         select(games(), "1.12.2");
         QCOMPARE(shown(loaders()), QStringList("14.23"));
@@ -121,7 +121,7 @@ private slots:
         QFETCH(bool, fits);
         const QString game = QTest::currentDataTag();
         m_launcher->m_tree.add("net.minecraft", game);
-        addLoader("net.fabricmc.fabric-loader", {"0.1"}, game); // this version names a game, the others do not
+        addLoader("net.fabricmc.fabric-loader", {"0.1"}, game); // only this version requires a version of the game
         open();
         QCOMPARE(m_launcher->suggestedName(), game);
         choose("fabric");
@@ -163,7 +163,7 @@ private slots:
     }
 
 private:
-    /// With the newest game selected.
+    /// Opens the dialog, with the newest version of the game selected.
     void open() const
     {
         m_launcher->open();

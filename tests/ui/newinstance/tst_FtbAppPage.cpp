@@ -110,7 +110,7 @@ private slots:
         QTRY_COMPARE(rows().size(), 4);
         QVERIFY(!m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->services().settings()->get("FTBAppInstancesPath"), m_launcher->path("mine"));
-        browse(m_launcher->path("app")); // which is the app's own
+        browse(m_launcher->path("app")); // the default folder of the app
         QTRY_COMPARE(rows().size(), 3);
     }
 

@@ -18,7 +18,7 @@ private slots:
     {
         m_launcher = std::make_unique<NewInstanceServices>();
         offerListedPacks();
-        server().on(listPath, Answer(R"({"packs": [104, 103, 113, 101]})")); // the third has no versions
+        server().on(listPath, Answer(R"({"packs": [104, 103, 113, 101]})")); // the third pack has no versions
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
@@ -44,7 +44,7 @@ private slots:
 
     void keepsInPlaceWhatThePlayerLooksAt_data()
     {
-        QTest::addColumn<QList<int>>("late"); ///< the packs that come meanwhile
+        QTest::addColumn<QList<int>>("late"); ///< the packs that arrive meanwhile
         QTest::addColumn<int>("chosen");
         QTest::addColumn<int>("scrolled");
         QTest::newRow("scrolled") << QList{102, 101} << -1 << 20;
@@ -83,7 +83,7 @@ private slots:
         choose("Deep Roads 10");
         QCOMPARE(shownVersions(), QStringList({"3.0", "2.0", "1.0"}));
         QVERIFY(description().startsWith("What it is\n"));
-        QTRY_COMPARE(QImage(logo()).size(), QSize(96, 96)); // the pack has a wide picture, too
+        QTRY_COMPARE(QImage(logo()).size(), QSize(96, 96)); // not the wide picture that the pack also has
         QCOMPARE(m_launcher->createInstance(), "");
         const BaseInstance& instance = m_launcher->createdInstance();
         QCOMPARE(instance.name(), "Deep Roads 10 3.0");
@@ -94,7 +94,7 @@ private slots:
     void goesOnAfterItWasLeftWhileLoading_data()
     {
         QTest::addColumn<QByteArray>("held");
-        QTest::addColumn<int>("next"); ///< what would be asked for then
+        QTest::addColumn<int>("next"); ///< the pack that would be requested next
         QTest::newRow("list") << listPath << 104;
         QTest::newRow("pack") << pathOf(103) << 113;
     }
@@ -165,7 +165,7 @@ private slots:
         QTRY_COMPARE(rows(), QStringList("Deep Roads 2"));
         QTest::keyClick(&search(), 'D');
         choose("Deep Roads 2");
-        QTest::qWait(500); // longer than a pause of who types, which must not read the list anew
+        QTest::qWait(500); // longer than the pause after typing, which must not reload the list
         QCOMPARE(m_launcher->suggestedName(), "Deep Roads 2");
         QCOMPARE(server().hits(pathOf(113)), 0);
 

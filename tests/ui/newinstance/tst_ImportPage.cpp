@@ -59,7 +59,7 @@ private slots:
         row("link", "https://example.org/a/Some%20pack.v2.zip?x=1", true, "Some pack.v2");
         row("client page", "https://example.org/pack/12?client=y", true, "file");
         row("unknown scheme", "gopher://example.org/pack.zip", true, "pack");
-        row("link without a file", "https://example.org/", false, ""); // until the player types a name
+        row("link without a file", "https://example.org/", false, ""); // disabled until the player enters a name
         row("curseforge", "curseforge://install/pack?addonId=1&fileId=2", false, "");
     }
     void suggestsWhatTheTextNames()
@@ -93,7 +93,7 @@ private slots:
             writeArchive(archive, {{"modrinth.index.json", "{}"}});
         m_launcher->open({}, m_launcher->path("pack.zip"), {{"pack_id", "p"}, {"pack_version_id", "v"}});
         QCOMPARE(edit().text(), m_launcher->path("pack.zip"));
-        QVERIFY(!m_launcher->find<VersionSelectWidget>("versionList").isLoading()); // which may fail, and say so
+        QVERIFY(!m_launcher->find<VersionSelectWidget>("versionList").isLoading()); // a failure would show a message
         edit().setText(m_launcher->path(chosen));
         m_launcher->ok().click();
         const auto task = m_launcher->m_dialog->extractTask();

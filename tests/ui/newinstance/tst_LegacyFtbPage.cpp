@@ -127,13 +127,13 @@ private slots:
         tabs().setCurrentIndex(1);
         QTest::keyClick(&search(), Qt::Key_Return);
         QTRY_COMPARE(rows().size(), 1);
-        tabs().setCurrentIndex(0); // the list of this tab comes together with that of the other
+        tabs().setCurrentIndex(0); // this list was loaded together with the other tab's
         QCOMPARE(rows().size(), 3);
         m_launcher->select("import");
         m_launcher->select("legacy_ftb");
         tabs().setCurrentIndex(2);
         QTRY_COMPARE(rows().size(), 2);
-        QTest::qWait(50); // nothing is asked about the other code again
+        QTest::qWait(50); // the other code must not be requested again
     }
 
     void asksNothingAboutPrivatePacksThatComeLate()
@@ -163,7 +163,7 @@ private slots:
         addCode("a");
         QTRY_COMPARE(rows().size(), 4);
         addCode("");
-        for (const int tab : {0, 2}) // the question also comes after a look at other packs
+        for (const int tab : {0, 2}) // the question also appears after other packs were shown
             tabs().setCurrentIndex(tab);
 
         MessageBoxAnswerer player;
@@ -184,7 +184,7 @@ private slots:
 
     void isLeftWhileAPrivatePackIsOnItsWay()
     {
-        const MessageBoxAnswerer player; // of whom nothing is asked
+        const MessageBoxAnswerer player; // fails if a message box opens
         open();
         server().holdBack(pathOf("b"));
         tabs().setCurrentIndex(2);

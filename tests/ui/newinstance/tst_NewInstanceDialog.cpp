@@ -45,7 +45,7 @@ private slots:
         QTest::addColumn<QString>("suggested");
         QTest::addColumn<QString>("version");
         QTest::addColumn<QString>("typed");
-        QTest::addColumn<QString>("name"); ///< empty when there can be no instance
+        QTest::addColumn<QString>("name"); ///< empty if no instance can be created
         const auto row = [](const char* title, const QString& suggested, const QString& version, const QString& typed,
                             const QString& name) { QTest::newRow(title) << suggested << version << typed << name; };
         row("suggested", " Pack ", "", "", "Pack");
@@ -108,7 +108,7 @@ private slots:
     {
         QFETCH(const bool, hasKey);
         m_launcher->services().m_capabilities = hasKey ? AppServices::SupportsFlame : AppServices::None;
-        const MarkingTranslator other; // most of these services are called the same in every language
+        const MarkingTranslator other; // most services have the same name in all languages
         m_launcher->open();
         QStringList pages;
         for (const BasePage* page : m_launcher->m_dialog->findChild<PageContainer*>()->getPages())
@@ -127,7 +127,7 @@ private slots:
         QCOMPARE(pages, expected);
     }
 
-    /// Most pages are never looked at.
+    /// Most pages are never opened, so they load nothing in advance.
     void asksForNothingButVersionsWhenItOpens()
     {
         m_launcher->services().m_network.m_internet = &m_launcher->m_server;
@@ -148,10 +148,10 @@ private slots:
         m_launcher->select("technic");
         QCOMPARE(m_launcher->find<QLineEdit>("technic", "searchEdit").text(), "lamps");
         QTRY_COMPARE(m_launcher->m_server.hits("/search"), 1);
-        QCOMPARE(m_launcher->m_server.hits("/trending"), 0); // for no text
+        QCOMPARE(m_launcher->m_server.hits("/trending"), 0); // the list without a search text
     }
 
-    /// Translations have the texts that several pages share once for each.
+    /// Shared texts are translated in the context of each page.
     void translatesSharedTextsForEachPage()
     {
         const MarkingTranslator other("LegacyFTB::Page");
@@ -250,7 +250,7 @@ private slots:
         m_launcher->find<QToolButton>("iconButton").click();
         QCOMPARE(dialog.iconKey(), "cover");
         QCOMPARE(shownColour(), QColor(Qt::red));
-        dialog.setSuggestedPack(); // the next one may have no picture
+        dialog.setSuggestedPack(); // the next pack may have no picture
         QCOMPARE(dialog.iconKey(), "default");
 
         m_launcher->pickIcon("other");

@@ -9,7 +9,7 @@
 
 #include <QCheckBox>
 
-/// The pages of Modrinth and CurseForge.
+/// Tests the pages of Modrinth and CurseForge.
 class tst_ProjectPackPage : public QObject, PackPageTest
 {
     Q_OBJECT
@@ -24,7 +24,7 @@ private slots:
     {
         m_launcher = std::make_unique<NewInstanceServices>();
         ModPlatforms(server()).serve(m_launcher->services());
-        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // else the first page complains
+        m_launcher->m_tree.add("net.minecraft", "1.20.1"); // otherwise the first page shows an error
         m_launcher->open();
     }
     void cleanup() { m_launcher.reset(); }
@@ -160,7 +160,7 @@ private slots:
         QVERIFY(description().contains("What it does"));
         QCOMPARE(shownVersions(), labels);
 
-        // Versions that a filter leaves out are not forgotten.
+        // Versions that are hidden by a filter stay loaded.
         find<QCheckBox>("betaCb").click();
         QVERIFY(!m_launcher->ok().isEnabled());
         QTRY_VERIFY(rows().contains(oddName));
@@ -194,7 +194,7 @@ private slots:
             return request.target.startsWith("/v2/project/") || request.target.startsWith("/v1/mods/9");
         };
         const auto requests = server().requests().mid(asked);
-        QVERIFY(std::ranges::count_if(requests, isAboutAPack) < 20); // mostly two for the first one and the last
+        QVERIFY(std::ranges::count_if(requests, isAboutAPack) < 20); // mostly two each for the first and the last pack
     }
 
     void tellsOfPauses_data() { addPlatforms(); }
@@ -281,9 +281,9 @@ private slots:
 
         const int asked = server().hits(searchPath());
         QTest::keyClick(&search(), Qt::Key_Home);
-        QTest::qWait(500); // longer than the pause of `SearchField`, which repeats nothing for the same text
+        QTest::qWait(500); // longer than the pause of `SearchField`, which ignores unchanged text
         QCOMPARE(server().hits(searchPath()), asked);
-        QTest::keyClick(&search(), Qt::Key_A); // another text fails without a second box
+        QTest::keyClick(&search(), Qt::Key_A); // a new text fails too, without a second message box
         QTRY_VERIFY(server().hits(searchPath()) > asked);
         QTRY_VERIFY(!view().shownText().isEmpty());
         server().forget(searchPath());
@@ -309,7 +309,7 @@ private slots:
         for (const int row : {1, 2}) {
             server().on(versionsPath(row), Answer(500));
             chooseRow(row);
-            QTRY_COMPARE(server().hits(versionsPath(row)), 3); // as requests try again
+            QTRY_COMPARE(server().hits(versionsPath(row)), 3); // requests are sent three times
             QTRY_VERIFY(!boxes().isEmpty());
             QTest::qWait(50);
             QCOMPARE(boxes().size(), 1);
@@ -334,7 +334,7 @@ private:
     }
     bool isModrinth() const { return m_page == "modrinth"; }
     QByteArray searchPath() const { return isModrinth() ? "/v2/search" : "/v1/mods/search"; }
-    /// Where the versions of the pack in that row of the first list are.
+    /// The path of the versions of the pack in this row of the first list.
     QByteArray versionsPath(int row) const
     {
         const QByteArray number = QByteArray::number(9 + row);
@@ -362,7 +362,7 @@ private:
 
     inline static const QString oddName = "Bread & Butter <b>Deluxe</b> \"3 < 4\"";
 
-    bool m_isTrusted = false; ///< the pack that was installed last
+    bool m_isTrusted = false; ///< whether the last installed pack is trusted
 };
 
 QTEST_MAIN(tst_ProjectPackPage)

@@ -76,7 +76,7 @@ private slots:
         QCOMPARE(view().shownText(), text);
         searchFor("#x");
         QTest::qWait(50);
-        QTRY_COMPARE(server().hits("/modpack/x"), text.contains('\n') ? 2 : 1); // again only what has failed
+        QTRY_COMPARE(server().hits("/modpack/x"), text.contains('\n') ? 2 : 1); // only failed requests are repeated
     }
 
     void makesAnInstance_data()
@@ -109,7 +109,7 @@ private slots:
         QCOMPARE(FS::read(instance.gameRoot() + "/config/isles.txt"), "isles=7\n");
     }
 
-    /// Until the author of a pack chooses a build.
+    /// All builds are offered if the author of a pack has selected none.
     void offersAllBuilds_data()
     {
         QTest::addColumn<Answer>("answer");
@@ -137,7 +137,7 @@ private slots:
 
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
-        QTest::addColumn<QByteArray>("version"); // the pack's own, which stays
+        QTest::addColumn<QByteArray>("version"); // the pack's own version, which stays
         QTest::addColumn<QString>("error");
         QTest::newRow("no details") << isles << Answer(404) << none
                                     << "api.technicpack.net reported an error (HTTP 404).";
@@ -185,7 +185,7 @@ private slots:
         QTRY_VERIFY(m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->suggestedName(), rows().last());
         const auto isAboutAPack = [](const HttpRequest& request) { return request.target.startsWith("/modpack/"); };
-        QVERIFY(std::ranges::count_if(server().requests(), isAboutAPack) < 6); // mostly the first one and the last
+        QVERIFY(std::ranges::count_if(server().requests(), isAboutAPack) < 6); // mostly for the first and the last pack
     }
 
     void dropsLateAnswers()

@@ -157,7 +157,7 @@ private slots:
         QVERIFY(note->isHidden());
         choose(PasteUpload::PasteApi);
         QVERIFY(!note->isHidden());
-        m_page->apply(); // the player has been told
+        m_page->apply(); // after this, the player has read the note
         QVERIFY(note->isHidden());
         QCOMPARE(stored("PastebinType"), int(PasteUpload::PasteApi));
 

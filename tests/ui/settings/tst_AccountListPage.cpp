@@ -28,7 +28,7 @@ class tst_AccountListPage : public QObject
     VersionListView* view() const { return m_page->findChild<VersionListView*>(); }
     void select(int row) const { view()->setCurrentIndex(m_accounts->index(row, 0)); }
 
-    /// Those that can be triggered, without the two that always can.
+    /// The enabled actions, without the two that are always enabled.
     QString enabled() const
     {
         QStringList names;
@@ -84,7 +84,7 @@ private slots:
         m_secrets.m_playerAgrees = true;
         player.expectDialog("Add Microsoft Account", [](QDialog& dialog) { QTRY_VERIFY(!dialog.isVisible()); });
         action("AddMicrosoft")->trigger();
-        QCOMPARE(m_secrets.m_prompts, 1); // or the next start would need another sign-in
+        QCOMPARE(m_secrets.m_prompts, 1); // without the key store, the next start would need another sign-in
         QCOMPARE(m_accounts->profileNames(), QStringList({"Alex", "Steve"}));
         QCOMPARE(m_accounts->defaultAccount(), m_accounts->at(0));
         QVERIFY(!action("NoDefault")->isChecked());
@@ -128,7 +128,7 @@ private slots:
         player.expectDialog("Skin Upload", [](QDialog& dialog) { dialog.reject(); });
         action("ManageSkins")->trigger();
 
-        server.holdBack("/", [this] { m_page.reset(); }); // while the picture of the cape is awaited
+        server.holdBack("/", [this] { m_page.reset(); }); // deletes the page while it waits for the cape's picture
         action("ManageSkins")->trigger();
         QVERIFY(!m_page);
     }
@@ -146,7 +146,7 @@ private slots:
         };
         QVERIFY(hasRoom());
         const AuthFlow::Ptr flow = account->refresh();
-        account->accountData()->accountState = AccountState::Working; // once the flow is started
+        account->accountData()->accountState = AccountState::Working; // set when a sign-in has started
         QVERIFY(!hasRoom());
         QTRY_VERIFY(hasRoom());
     }
@@ -179,7 +179,7 @@ private slots:
         action("MoveUp")->trigger();
         QCOMPARE(m_accounts->profileNames(), QStringList({"B", "A", "C"}));
 
-        m_page->resize(400, 100); // room for one or two
+        m_page->resize(400, 100); // enough for one or two rows
         m_page->show();
         action("MoveDown")->trigger();
         QVERIFY(view()->viewport()->rect().contains(view()->visualRect(m_accounts->index(2, 0))));
@@ -197,7 +197,7 @@ private slots:
         QCOMPARE(m_accounts->count(), 3);
 
         player.expectDialog("Remove account?", [this](QDialog& dialog) {
-            select(2); // as when another window changes the list meanwhile
+            select(2); // as when another window changes the list
             m_accounts->moveAccount(m_accounts->index(1, 0), -1);
             qobject_cast<QMessageBox*>(&dialog)->button(QMessageBox::Yes)->click();
         });

@@ -59,7 +59,7 @@ class tst_AppearancePage : public QObject
 
     SettingsObject& settings() const { return *m_launcher->m_services.settings(); }
 
-    /// As a player does, who may also pick what is shown already.
+    /// Selects an entry like a player, who may also select the current one again.
     static void pick(QComboBox* box, const QString& id)
     {
         box->showPopup();
@@ -121,7 +121,7 @@ private slots:
     {
         open();
         QCOMPARE(icons()->currentText(), "Simple (Colored)");
-        QCOMPARE(icons()->itemIcon(0).actualSize({200, 200}), QSize(200, 200)); // drawn for that size
+        QCOMPARE(icons()->itemIcon(0).actualSize({200, 200}), QSize(200, 200)); // drawn in this size
         pick(icons(), "flat");
         QCOMPARE(settings().get("IconTheme"), "flat");
         QCOMPARE(QIcon::themeName(), "flat");

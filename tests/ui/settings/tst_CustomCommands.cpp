@@ -16,7 +16,7 @@ private slots:
         auto* box = commands.findChild<QCheckBox*>();
         auto* wrapper = commands.findChild<QLineEdit*>("wrapperCmdTextBox");
 
-        commands.initialize(false, false, "before", "", "after"); // those of the launcher always count
+        commands.initialize(false, false, "before", "", "after"); // the launcher's own commands always apply
         QVERIFY(box->isHidden());
         QVERIFY(commands.checked());
         QVERIFY(wrapper->isEnabled());

@@ -41,7 +41,7 @@ private slots:
         QCOMPARE(m_widget->value(), QVariantMap());
     }
 
-    /// As with a click on OK where buttons take no focus, and with a window that is not active.
+    /// OK must also save the text in an open editor if the button takes no focus, or if the window is inactive.
     void takesWhatIsBeingTyped_data()
     {
         QTest::addColumn<bool>("isActive");

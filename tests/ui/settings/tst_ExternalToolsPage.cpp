@@ -38,7 +38,7 @@ class tst_ExternalToolsPage : public QObject
     void click(const QString& name) const { m_page->findChild<QPushButton*>(name)->click(); }
     QVariant stored(const QString& id) const { return m_services->settings()->get(id); }
 
-    /// `start` is what the dialog has selected when it opens.
+    /// Selects a path in the dialog. `start` is the path that must be selected when the dialog opens.
     void chooseIn(MessageBoxAnswerer& player, const QString& caption, const QString& path, const QString& start = {})
     {
         player.expectDialog(caption, [this, path, start](QDialog& dialog) {
@@ -166,7 +166,7 @@ private slots:
         }
     }
 
-    /// An empty path would count as the player's choice, also after VisualVM is installed.
+    /// An empty path would count as the player's choice, even after VisualVM has been installed.
     void storesOnlyWhatThePlayerChose()
     {
         m_page->apply();

@@ -83,7 +83,7 @@ private slots:
         m_tree.add(mojang, "java21", {{"runtimes", QJsonArray{runtime("c", "archive", "mac-os-x64")}}});
         open();
         const QString unavailable = "No Java versions are currently available for your OS.";
-        QCOMPARE(runtimes().view()->currentEmptyString(), ""); // nobody knows yet
+        QCOMPARE(runtimes().view()->currentEmptyString(), ""); // empty until the list has been loaded
         QTRY_COMPARE(runtimes().view()->currentEmptyString(), unavailable);
         QVERIFY(!canDownload());
 
@@ -94,16 +94,16 @@ private slots:
         const auto chosen = runtimes().selectedVersion();
 
         const int loads = m_server->hits("/meta/net.minecraft.java/java17.json");
-        m_dialog->findChild<QPushButton*>()->click(); // refresh
+        m_dialog->findChild<QPushButton*>()->click(); // the button "Refresh"
         QTRY_VERIFY(m_server->hits("/meta/net.minecraft.java/java17.json") > loads);
         QTRY_VERIFY(canDownload());
         QCOMPARE(runtimes().selectedVersion()->name(), chosen->name());
 
         m_player->expect("Error", QMessageBox::Ok);
         const VersionSelectWidget& hidden = runtimes();
-        m_dialog->findChild<PageContainer*>()->selectPage(azul); // which the service does not have
+        m_dialog->findChild<PageContainer*>()->selectPage(azul); // the service does not offer this vendor
         QVERIFY(!canDownload());
-        hidden.view()->setCurrentIndex(hidden.view()->model()->index(0, 0)); // as a late load does
+        hidden.view()->setCurrentIndex(hidden.view()->model()->index(0, 0)); // as when a hidden list is loaded late
         QVERIFY(!canDownload());
         QTRY_COMPARE(majors().view()->currentEmptyString(), "Couldn't load or download the Java version lists!");
         QTRY_COMPARE(m_player->texts().size(), 1);
@@ -133,7 +133,7 @@ private slots:
         QVERIFY(!m_dialog->isVisible());
         QTRY_COMPARE(m_player->texts().join('\n'), error);
         QThreadPool::globalInstance()->waitForDone();
-        QFile::remove("java/jdk.zip"); // the cache lies there
+        QFile::remove("java/jdk.zip"); // the cached archive
         QTEST(listingOf("java"), "folder");
     }
 
@@ -200,7 +200,7 @@ private:
         m_dialog->show();
     }
 
-    /// Opens the dialog with this one runtime selected.
+    /// Opens the dialog with a single runtime, which is selected.
     void offer(const QJsonObject& runtime)
     {
         m_tree.add(mojang, "java21", {{"runtimes", QJsonArray{runtime}}});

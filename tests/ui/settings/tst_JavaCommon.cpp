@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Poses as Java, and notes how it was called.
+/// Writes a stand-in for Java that records its arguments.
 void writeJava(const QByteArray& script)
 {
     FS::write("java", "#!/bin/sh\necho \"$@\" >options\n" + script);
@@ -53,7 +53,7 @@ private slots:
     void refusesWhatHasItsOwnSettings_data()
     {
         QTest::addColumn<QString>("args");
-        QTest::addColumn<QString>("refusal"); // how it begins; empty when all is well
+        QTest::addColumn<QString>("refusal"); // beginning of the message; empty if the arguments are valid
         const QString memory = "You tried to manually set a JVM memory option";
         const QString version = "You tried to pass required Java version argument";
         QTest::newRow("none") << ""
@@ -86,7 +86,7 @@ private slots:
         QTest::addColumn<QByteArray>("script");
         QTest::addColumn<QString>("args");
         QTest::addColumn<QString>("title");
-        QTest::addColumn<QString>("text");    // a part of it
+        QTest::addColumn<QString>("text");    // part of the text
         QTest::addColumn<QString>("options"); ///< of the last run
         const auto java = [](const QByteArray& version) {
             return "echo 'os.arch=amd64\njava.version=" + version + "\njava.vendor=A<B>'\n";
@@ -146,7 +146,7 @@ private slots:
 
     void testNeedsItsProgram()
     {
-        MessageBoxAnswerer player; // without an application there are no jars
+        MessageBoxAnswerer player; // without an application, the jar cannot be found
         player.expect("Java test failure", QMessageBox::Ok);
         JavaCommon::TestCheck test(nullptr, "java", {}, 0, 0, 0);
         QSignalSpy finished(&test, &JavaCommon::TestCheck::finished);

@@ -62,7 +62,7 @@ private slots:
         const FakeJava failing("java/failing/bin/java", working, 1);
         QVERIFY(QFile::link(m_game->path("jdk"), "java/linked"));
         m_page = std::make_unique<JavaPage>();
-        click("Remove"); // nothing is there yet
+        click("Remove"); // has no effect on an empty list
         QTRY_COMPARE(count(), 3);
 
         QVERIFY(select(longer.path()));
@@ -87,7 +87,7 @@ private slots:
     {
         m_page = std::make_unique<JavaPage>();
         const FakeJava first("java/first/bin/java", working);
-        click("Refresh"); // while the first load still runs
+        click("Refresh"); // while the first search is still running
         QTRY_COMPARE(count(), 1);
 
         const HttpServer nothingThere;
@@ -130,7 +130,7 @@ private slots:
         m_page.reset();
         const int runtime = FS::read("started").trimmed().toInt();
         QVERIFY(runtime > 0);
-        QTRY_VERIFY(::kill(runtime, 0) != 0); // it has ended, too
+        QTRY_VERIFY(::kill(runtime, 0) != 0); // the started Java must end too
     }
 };
 

@@ -156,7 +156,7 @@ private slots:
     {
         openForLauncher();
         JavaSettingsWidget other(nullptr, nullptr);
-        other.findChild<QSpinBox*>("minMemSpinBox")->setValue(2000); // more than both were
+        other.findChild<QSpinBox*>("minMemSpinBox")->setValue(2000); // more than both values were
         other.findChild<QSpinBox*>("maxMemSpinBox")->setValue(4000);
         other.saveSettings();
         QCOMPARE(minMem().value(), 2000);

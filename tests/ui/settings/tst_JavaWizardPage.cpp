@@ -71,13 +71,13 @@ private slots:
         const FakeJava java("java/a/bin/java", properties("1.7.0", "amd64"));
         set("JavaPath", "/old/java");
         set("PermGen", 200);
-        set("MaxMemAlloc", 4096); // more than an unknown Java can take
+        set("MaxMemAlloc", 4096); // more than an unknown Java may use
         open();
         QVERIFY(control<QLabel>("labelMaxMemIcon").toolTip().isEmpty());
-        QTRY_COMPARE(path().text(), java.path()); // the first of the list
+        QTRY_COMPARE(path().text(), java.path()); // the first one in the list
         QVERIFY(!path().isVisible());
 
-        QVERIFY(m_page->validatePage()); // without waiting for a Java that nobody chose
+        QVERIFY(m_page->validatePage()); // does not wait for the check of a Java that the player has not selected
         QCOMPARE(stored("AutomaticJavaSwitch"), true);
         QCOMPARE(stored("AutomaticJavaDownload"), true);
         QCOMPARE(stored("UserAskedAboutAutomaticJavaDownload"), true);
@@ -100,11 +100,11 @@ private slots:
         QCOMPARE(java.arguments().value(1), "-Xmx1024m");
         QCOMPARE(path().text(), old.path());
 
-        // Limits that are typed are tried out as soon as the player pauses.
+        // New limits are tested as soon as the player stops typing.
         permGen.setValue(300);
         control<QSpinBox>("minMemSpinBox").setValue(2000);
         QTRY_COMPARE(old.arguments().mid(0, 3), QStringList({"-Xms1024m", "-Xmx2000m", "-XX:PermSize=300m"}));
-        QVERIFY(!control<QLabel>("labelMaxMemIcon").toolTip().isEmpty()); // the maximum is smaller
+        QVERIFY(!control<QLabel>("labelMaxMemIcon").toolTip().isEmpty()); // as the maximum is smaller than the minimum
 
         QTRY_COMPARE(light(), "status-good");
         QVERIFY(m_page->validatePage());
@@ -124,17 +124,17 @@ private slots:
         type(other.path());
         QCOMPARE(light(), "status-yellow");
         QVERIFY(other.arguments().isEmpty());
-        control<QToolButton>("javaStatusBtn").click(); // the player wants it to be tried out all the same
+        control<QToolButton>("javaStatusBtn").click(); // the player starts the test anyway
         QTRY_COMPARE(light(), "status-good");
 
         type(java.path());
-        QVERIFY(!m_page->validatePage()); // the page waits for the check, but the player was asked
+        QVERIFY(!m_page->validatePage()); // the page waits for the check, but the question has been answered
         QCOMPARE(stored("UserAskedAboutAutomaticJavaDownload"), true);
         auto& download = control<QCheckBox>("autodownloadCheckBox");
         download.click();
-        QVERIFY(m_page->validatePage()); // the launcher downloads a Java, so nobody waits for this one
+        QVERIFY(m_page->validatePage()); // no check is needed, as the launcher will download a Java
         download.click();
-        type(java.path() + "x"); // while the other is being tried out
+        type(java.path() + "x"); // while the other Java is being checked
         m_player->expect("No Java version selected", QMessageBox::No);
         QTRY_VERIFY(!m_player->texts().isEmpty() || m_page->validatePage());
         QCOMPARE(stored("JavaPath"), "");
@@ -155,7 +155,7 @@ private slots:
         QTRY_VERIFY(m_javas->isLoaded());
         QCOMPARE(path().text(), java.path());
 
-        // The row is selected already.
+        // The row is already selected.
         const QAbstractItemView* list = control<VersionSelectWidget>("versionWidget").view();
         QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->currentIndex()).center());
         QCOMPARE(path().text(), listed.path());
@@ -208,7 +208,7 @@ private slots:
         status.click();
         QTRY_COMPARE(m_player->texts().size(), 1);
 
-        m_services.reset(); // and with it the program that asks a Java what it is
+        m_services.reset(); // also removes the jar that the check needs
         type(java.path());
         QCOMPARE(light(), "status-bad");
         status.click();
@@ -256,7 +256,7 @@ private slots:
 
     void offersToSeeToJava_data()
     {
-        QTest::addColumn<QString>("choice"); // empty for what is chosen at first
+        QTest::addColumn<QString>("choice"); // empty: the default
         QTest::addColumn<bool>("isAutomatic");
         QTest::newRow("yes") << "" << true;
         QTest::newRow("no") << "previousSettingsRadioButton" << false;
@@ -265,7 +265,7 @@ private slots:
     {
         QFETCH(QString, choice);
         AutoJavaWizardPage page;
-        QVERIFY(page.validatePage()); // the player comes back
+        QVERIFY(page.validatePage()); // the player returns to the page later
         if (!choice.isEmpty())
             page.findChild<QRadioButton*>(choice)->click();
         QVERIFY(page.validatePage());

@@ -36,14 +36,14 @@ class tst_LanguagePage : public QObject
     std::unique_ptr<TranslationsModel> m_languages;
     std::unique_ptr<LanguagePage> m_page;
 
-    /// The page of a launcher whose service offers these languages. A translator has made "tok".
+    /// Opens the page in a launcher whose service offers these languages. "tok" is a translator's own file.
     void open(const QString& language, const QStringList& offered)
     {
         m_launcher->m_services.settings()->set("Language", language);
         offer(offered);
         m_languages =
             std::make_unique<TranslationsModel>("translations", nullptr, m_launcher->m_server.url("/").toString());
-        m_languages->findChild<QFileSystemWatcher*>()->blockSignals(true); // not every file system tells of changes
+        m_languages->findChild<QFileSystemWatcher*>()->blockSignals(true); // some file systems do not report changes
         m_launcher->m_services.m_translations = m_languages.get();
         m_page = std::make_unique<LanguagePage>();
         m_page->show();
@@ -96,7 +96,7 @@ private slots:
     {
         open("fr", {});
         QVERIFY(QTest::qWaitForWindowActive(m_page.get()));
-        QVERIFY(view()->hasFocus()); // with the focus, lists like to make their first row current
+        QVERIFY(view()->hasFocus()); // a focused list may select its first row
         QVERIFY(m_page->apply());
         QCOMPARE(stored(), "fr");
         QCOMPARE(m_languages->selectedLanguage(), "fr");

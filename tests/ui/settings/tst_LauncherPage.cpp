@@ -126,7 +126,7 @@ private slots:
         QVERIFY(warning->isHidden());
     }
 
-    /// An empty path would be the data folder itself.
+    /// An empty path would mean the data folder itself.
     void resetsFoldersThatAreEmptied()
     {
         set("InstanceDir", "others");
@@ -164,7 +164,7 @@ private slots:
         QVERIFY(QDir().mkdir("new"));
         MessageBoxAnswerer player;
         player.expectDialog("Instance Folder", [&](QDialog& dialog) {
-            emit m_services->updateAllowedChanged(false); // while the player looks for a folder
+            emit m_services->updateAllowedChanged(false); // while the player selects a folder
             static_cast<QFileDialog&>(dialog).selectFile(m_data->path("new"));
             dialog.accept();
         });

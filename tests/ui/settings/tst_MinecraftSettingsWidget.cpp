@@ -106,10 +106,10 @@ private slots:
         QVERIFY(control<QLineEdit>("lineEditGLFWPath").placeholderText().startsWith("~Path to "));
     }
 
-    /// Also while its page is open. What it has of its own stays, and goes when the group is switched off.
+    /// The open page also follows. The instance's own values are kept until their group is switched off.
     void followsTheLauncher()
     {
-        m_game->instance().settings()->set("OverrideMiscellaneous", true); // one of two gates is enough
+        m_game->instance().settings()->set("OverrideMiscellaneous", true); // one of the two gates is enough
         InstanceSettingsPage& page = open();
         auto& width = control<QSpinBox>("windowWidthSpinBox");
         auto& height = control<QSpinBox>("windowHeightSpinBox");
@@ -126,7 +126,7 @@ private slots:
                                                                                            {"PreLaunchCommand", "all"},
                                                                                            {"Env", "{\"a\":\"b\"}"}})
             m_game->set(id, value);
-        control<QCheckBox>("onlineFixes").setChecked(true); // typed meanwhile, in a group that is off
+        control<QCheckBox>("onlineFixes").setChecked(true); // changed by the player in a group that is off
         control<QGroupBox>("legacySettingsGroupBox").setChecked(true);
         emit m_game->services().globalSettingsApplied();
         QCOMPARE(height.value(), 700);
@@ -137,9 +137,9 @@ private slots:
         QCOMPARE(stored("OnlineFixes"), "true");
         QVERIFY(!file().contains("700") && !file().contains("PreLaunchCommand="));
 
-        // With the group on, but nothing changed in it, too.
+        // A group that is on still follows the launcher until the player changes a value in it.
         auto* ownCommands = m_page->findChild<QWidget*>("customCommands")->findChild<QCheckBox*>("overrideCheckBox");
-        store("PreLaunchCommand", "left over"); // from before it was switched off
+        store("PreLaunchCommand", "left over"); // from an earlier time when the group was on
         ownCommands->setChecked(true);
         QVERIFY(page.apply());
         QCOMPARE(stored("PreLaunchCommand"), "all");
@@ -207,7 +207,7 @@ private slots:
         QVERIFY(!worlds.isEnabled() && !address.isEnabled());
     }
 
-    /// As long as the components are not resolved, nobody knows whether worlds can be joined.
+    /// Until the components have been resolved, the launcher does not know whether the game can join worlds.
     void keepsAStoredWorldUntilTheGameIsKnown()
     {
         makeWorld(m_game->instance().worldDir() + "/mine", "Mine");
@@ -216,12 +216,12 @@ private slots:
         InstanceSettingsPage& page = open();
         QVERIFY(!isShown("worldsCb") && !isShown("worldJoinButton"));
         QVERIFY(control<QLineEdit>("serverJoinAddress").isEnabled());
-        addGameThatJoinsWorlds(); // but other components are not there yet
+        addGameThatJoinsWorlds(); // the other components are still missing
         QVERIFY(page.apply());
         QCOMPARE(stored("JoinWorldOnLaunch"), "mine");
         PackProfile& components = m_game->components();
         QVERIFY(components.remove("net.minecraft") && components.setComponentVersion("net.minecraft", "1"));
-        QVERIFY(open().apply()); // its version is not read yet
+        QVERIFY(open().apply()); // the version's metadata has not been loaded yet
         QCOMPARE(stored("JoinWorldOnLaunch"), "mine");
         QVERIFY(!isShown("worldsCb") && components.remove("net.minecraft"));
 
@@ -233,7 +233,7 @@ private slots:
         QCOMPARE(control<QComboBox>("worldsCb").currentText(), "mine");
         QCOMPARE(width.value(), 1000);
 
-        // Without such a game, only a server can be joined.
+        // Other versions of the game can only join servers.
         QVERIFY(m_game->components().remove("net.minecraft"));
         m_game->add("net.minecraft");
         emit m_game->components().resolved();
@@ -256,7 +256,7 @@ private slots:
         QCOMPARE(stored("JoinWorldOnLaunch"), "");
     }
 
-    /// They are added and removed on another page.
+    /// Accounts are added and removed on another page.
     void choosesAnAccount()
     {
         const auto idOf = [this](int row) { return m_accounts->at(row)->accountData()->profileId(); };
@@ -336,7 +336,7 @@ private slots:
         QCOMPARE(control<QLineEdit>("dataPacksPathEdit").text(), this->stored("GlobalDataPacksPath"));
     }
 
-    /// Its field tells of the end of typing only when it loses the focus.
+    /// The field signals the end of editing only when it loses the focus.
     void keepsAFolderThatIsStillTyped()
     {
         InstanceSettingsPage& page = open();

@@ -26,7 +26,7 @@ private slots:
         };
         const auto* port = page.findChild<QSpinBox*>();
         QCOMPARE(port->value(), 65535);
-        QVERIFY(!hasServer()); // no such type
+        QVERIFY(!hasServer()); // this type does not exist
         page.apply();
         QCOMPARE(services.settings()->get("ProxyType"), "None");
 

@@ -17,7 +17,7 @@
 #include <QTest>
 #include <QVBoxLayout>
 
-/// Memory and a name in a group that an instance may override. The controls beside the group have no gate.
+/// Controls for memory and a name, in a group that an instance may override. Controls outside the group have no gate.
 struct SettingsPage : QWidget
 {
     explicit SettingsPage(SettingsObject* settings) : m_form(settings, this)
@@ -153,14 +153,14 @@ private slots:
         QCOMPARE(page.m_memory.value(), 2048);
         QVERIFY(!stored("instance.cfg").contains("4096"));
 
-        // What is shown in a group that is off may enable other controls there.
+        // Loading a value may enable other controls of a group that is off. The form disables them again.
         connect(&page.m_memory, &QSpinBox::valueChanged, &page.m_name, [&page] { page.m_name.setEnabled(true); });
         m_global->set("Memory", 1000);
         page.m_form.load();
         QCOMPARE(page.m_memory.value(), 1000);
         QVERIFY(!page.m_name.isEnabled());
 
-        m_instance->set("OverrideName", true); // one of two is enough
+        m_instance->set("OverrideName", true); // one of the two gates is enough
         QVERIFY(page.m_box.isChecked());
     }
 
@@ -174,7 +174,7 @@ private slots:
         m_global->reset("Memory");
         QCOMPARE(page.m_memory.value(), 512);
 
-        // A signal in the middle of `apply` must not change the values that are still to be applied.
+        // A signal emitted during `apply` must not change the values that are still to be saved.
         connect(m_global.get(), &SettingsObject::SettingChanged, &page, [this](const Setting& setting) {
             if (setting.id() == "On")
                 m_global->set("Name", "changed in between");

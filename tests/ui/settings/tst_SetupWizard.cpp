@@ -39,7 +39,7 @@ private slots:
         auto* question = new TestPage(false);
         wizard.addPage(list);
         wizard.addPage(question);
-        wizard.addPage(new QWizardPage); // of another kind
+        wizard.addPage(new QWizardPage); // not one of the launcher's own pages
         wizard.show();
 
         const QAbstractButton* button = wizard.button(QWizard::CustomButton1);
@@ -57,7 +57,7 @@ private slots:
         QVERIFY(!wizard.button(QWizard::CancelButton)->isVisible());
     }
 
-    /// Also where a page begins with a button, which is for those who choose it.
+    /// Enter means "Next", even if a page begins with a button.
     void goesOnWithEnter()
     {
         SetupWizard wizard;

@@ -47,12 +47,12 @@ private slots:
         TranslationsModel languages("translations", nullptr, server.url("/").toString());
         services.m_translations = &languages;
 
-        // A player who only goes on has chosen the language of the page.
+        // Continuing without a selection chooses the language of the page.
         LanguageWizardPage page;
         QVERIFY(page.validatePage());
         QCOMPARE(settings->get("Language"), "en_US");
 
-        // The service answers late.
+        // The service answers after the player has selected a language.
         settings->set("Language", "");
         const auto rowOf = [&](const QString& key) { return languages.match(languages.index(0), Qt::UserRole, key); };
         page.findChild<QTreeView*>("languageView")->setCurrentIndex(rowOf("tok").value(0));
@@ -68,7 +68,7 @@ private slots:
         wizard.addPage(new LanguageWizardPage);
         wizard.show();
         wizard.reject();
-        QCOMPARE(settings->get("Language"), ""); // to be asked again
+        QCOMPARE(settings->get("Language"), ""); // so that the next start asks again
     }
 
     void settlesTheOldPasteService_data()
@@ -97,7 +97,7 @@ private slots:
         PasteWizardPage page;
         QVERIFY(page.findChild<QRadioButton*>("defaultSettingsRadioButton")->isChecked());
         QCOMPARE(settings->get("PastebinURL"), address);
-        // The last answer counts.
+        // Only the last answer counts.
         for (const QString& answer : {QString("Keep previous settings"), QString("Use new default service"), choice}) {
             findButton(page, answer)->click();
             QVERIFY(page.validatePage());
