@@ -270,7 +270,7 @@ private slots:
                        : Answer(407).with("Proxy-Authenticate", "Basic realm=\"proxy\"");
         });
         const AppServices& services = *AppServices::instance();
-        services.unsavedFiles()->disconnect(); // there is no key store for the passwords, which is told after a second
+        services.unsavedFiles()->disconnect(); // would report that there is no key store
         const auto ask = [&services](const QString& type, const QString& password) {
             services.settings()->set("ProxyType", type);
             services.settings()->set("ProxyPass", password);

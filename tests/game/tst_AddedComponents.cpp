@@ -28,7 +28,7 @@ QString contentsOf(const PackProfile& list)
 
 } // namespace
 
-/// Updates a modpack to whose components the player has added some.
+/// Tests updates of a modpack after the player has added components.
 class tst_AddedComponents : public QObject
 {
     Q_OBJECT

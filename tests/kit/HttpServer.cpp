@@ -31,7 +31,7 @@ std::unique_ptr<QTcpServer> makeTlsServer()
     return server;
 }
 
-/// Nothing until the whole request is there.
+/// Takes a request from the socket; empty until the whole request has arrived.
 std::optional<HttpRequest> takeRequest(QTcpSocket& socket)
 {
     const QByteArray received = socket.peek(socket.bytesAvailable());

@@ -113,7 +113,7 @@ public:
     int hits(const QByteArray& path) const { return int(requests(path).size()); }
     QList<HttpRequest> requests(const QByteArray& path) const;
     const QList<HttpRequest>& requests() const { return m_requests; }
-    /// Empty when there was none.
+    /// The last request for this path; empty if there was none.
     HttpRequest lastRequest(const QByteArray& path) const { return requests(path).value(hits(path) - 1); }
 
     /// For clients that shall trust the `Https` server.

@@ -32,7 +32,7 @@ public:
     inline static const QString legacyFtbCode = "isles"; ///< opens a private pack
     /// A pack with a message, optional mods of all kinds, and a choice of loader versions.
     inline static const QString atlPackWithChoices = "Crossroads";
-    inline static const QString atlShareCode = "LANTERN"; ///< for that pack
+    inline static const QString atlShareCode = "LANTERN"; ///< for `atlPackWithChoices`
 
     /// The pack's archive, as players download it from Technic's site.
     QByteArray technicArchive() const { return archiveOf(m_technicFiles); }

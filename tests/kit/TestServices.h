@@ -85,7 +85,7 @@ public:
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
     QStringList m_settingsPagesAsked;                                ///< by `askForSettings`, with the field
-    QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the page
+    QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the id of the opened page
     QWidget* m_instanceWindow = nullptr;                             ///< returned by `showInstanceWindow`
     QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;

@@ -194,7 +194,7 @@ private slots:
         QVERIFY(version->isVolatile());
         QVERIFY(!version->isRecommended()); // only a list can recommend a version
         QCOMPARE(version->expectedSha256(), "");
-        QCOMPARE(version->requirements().begin()->equals, "1.20"); // as long as the same packages are named
+        QCOMPARE(version->requirements().begin()->equals, "1.20"); // the list's value is kept for the same packages
     }
 };
 

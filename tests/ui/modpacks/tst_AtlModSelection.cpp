@@ -35,7 +35,7 @@ QString chosenOf(const AtlModSelection& selection, const QList<VersionMod>& mods
     return names;
 }
 
-/// Toggles the mod. Returns whether the selection agreed.
+/// Toggles the mod. Returns whether that had the reported effect.
 bool click(AtlModSelection& selection, int row)
 {
     if (!selection.isChosen(row))

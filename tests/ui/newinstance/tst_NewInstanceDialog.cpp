@@ -173,7 +173,7 @@ private slots:
         QVERIFY(!first);
         QVERIFY(second);
         auto* pages = dialog.findChild<PageContainer*>();
-        connect(pages, &PageContainer::selectedPageChanged, this, [second] { QVERIFY(!second); }); // in every case
+        connect(pages, &PageContainer::selectedPageChanged, this, [second] { QVERIFY(!second); }); // deleted by now
         pages->selectPage("import");
         QVERIFY(!m_launcher->ok().isEnabled());
         QCOMPARE(m_launcher->suggestedName(), "");
