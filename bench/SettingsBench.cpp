@@ -69,7 +69,7 @@ void open(QDialog& dialog)
     QCoreApplication::processEvents();
 }
 
-/// Opens a dialog with as many pages, and as many controls of each kind, but no function.
+/// Opens a dialog with the same number of pages, and of controls of each kind, but without any function.
 void openBareDialog(const PageDialog& like)
 {
     QDialog dialog;

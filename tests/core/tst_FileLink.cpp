@@ -51,7 +51,7 @@ private slots:
         QTest::addColumn<bool>("recursive");
         QTest::addColumn<int>("maxDepth");
         QTest::addColumn<Filter>("filter");
-        QTest::addColumn<QStringList>("links"); // each to the same path in the source
+        QTest::addColumn<QStringList>("links"); // each leads to the same path in the source
 
         const Filter none;
         QTest::newRow("every file") << true << -1 << none

@@ -116,7 +116,7 @@ public:
     /// The last request for this path; empty if there was none.
     HttpRequest lastRequest(const QByteArray& path) const { return requests(path).value(hits(path) - 1); }
 
-    /// For clients that shall trust the `Https` server.
+    /// The certificate of the `Https` server, for clients that must trust it.
     static QSslCertificate certificate();
     /// An address where nobody listens.
     static QUrl refusingUrl();

@@ -60,7 +60,7 @@ inline void writeArchive(const QString& path, const QList<ArchivedEntry>& entrie
     writeEntries(out, entries);
 }
 
-/// Returns the bytes of such an uncompressed zip.
+/// Returns the bytes of an uncompressed zip with these entries.
 inline QByteArray archiveOf(const QList<ArchivedEntry>& entries)
 {
     QByteArray content;

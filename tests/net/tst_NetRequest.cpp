@@ -139,7 +139,7 @@ private slots:
         QVERIFY(!log.contains(text));
         QCOMPARE(*request.sink().output(), text); // callers need the server's reasons
 
-        QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // ended requests are kept in thousands
+        QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of requests
         QCOMPARE(request.replyStatusCode(), 404);
     }
 
