@@ -224,7 +224,7 @@ private slots:
         QTRY_COMPARE(menus->actions().first()->text(), "&Fichier");
     }
 
-    /// Without this, the names in an archive would end at letters such as "é".
+    /// Without a UTF-8 locale, the names in an archive would end at letters such as "é".
     void readsNamesWithoutALocale()
     {
         const QByteArray locale = qgetenv("LC_ALL");

@@ -8,7 +8,7 @@ struct ListedPack
 {
     struct Version
     {
-        QString number; ///< "2.0", "1.0"
+        QString number; ///< such as "2.0"
         QString game;
 
         /// The files of Fabric API and Lantern Library for this version of the game.
