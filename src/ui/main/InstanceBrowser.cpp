@@ -22,8 +22,6 @@ InstanceBrowser::InstanceBrowser(QWidget* parent) : QWidget(parent)
     setUpActions();
     connectServices();
     restoreSelection();
-    m_nextURL.setSingleShot(true);
-    connect(&m_nextURL, &QTimer::timeout, this, &InstanceBrowser::processWaitingURLs);
 }
 
 void InstanceBrowser::setUpView()
@@ -57,7 +55,7 @@ void InstanceBrowser::setUpView()
             Qt::QueuedConnection);
     });
     connect(m_view, &InstanceView::groupStateChanged, instances, &InstanceList::on_GroupStateChanged);
-    connect(m_view, &InstanceView::droppedURLs, this, &InstanceBrowser::processURLs, Qt::QueuedConnection);
+    connect(m_view, &InstanceView::droppedURLs, this, &InstanceBrowser::urlsDropped, Qt::QueuedConnection);
     connect(m_view, &QWidget::customContextMenuRequested, this, &InstanceBrowser::showContextMenu);
     connect(m_view, &QAbstractItemView::activated, this, [instances](const QModelIndex& index) {
         const QString id = index.data(InstanceList::InstanceIdRole).toString();

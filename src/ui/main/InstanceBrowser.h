@@ -2,11 +2,9 @@
 #pragma once
 
 #include "instances/BaseInstance.h"
-#include "modplatform/PlatformRecords.h"
 
 #include <QMap>
 #include <QPointer>
-#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -43,7 +41,6 @@ public:
     };
 
     explicit InstanceBrowser(QWidget* parent = nullptr);
-    ~InstanceBrowser() override;
 
     /// The instance that the actions are for. Null when there is none, which can be so after every dialog.
     BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
@@ -55,9 +52,6 @@ public:
     /// `extraInfo` is for `InstanceImportTask`.
     void addInstance(const QString& source = {}, const QString& group = {},
                      const QMap<QString, QString>& extraInfo = {});
-    /// Files and links that the player opened with the launcher, dropped on it or named at its start. Each waits until
-    /// the one before it and the instance that is being made are done.
-    void processURLs(const QList<QUrl>& urls);
 
     QAction* action(Action id) const { return m_actions.value(id); }
     /// Most of those for the selected instance, with separators, as menus and tool bars show them.
@@ -69,6 +63,7 @@ signals:
     /// By the player, out of nothing, a file, another instance or the trash.
     void instanceMade();
     void editRequested(BaseInstance* instance);
+    void urlsDropped(const QList<QUrl>& urls);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -101,27 +96,10 @@ private:
     // InstanceBrowserCreate.cpp: new instances, and the menu of tiles and groups
     void showContextMenu(const QPoint& position);
 
-    // InstanceBrowserImport.cpp: files and links
-    void processWaitingURLs();
-    void announceWaitingURLs() const;
-    void processURL(QUrl url);
-    void openImportLink(const QUrl& link);
-    void openFlameLink(const QUrl& link);
-    // `extraInfo` tells of a pack, `version` of any file of CurseForge.
-    void download(const QUrl& link, const QMap<QString, QString>& extraInfo,
-                  const ModPlatform::IndexedVersion& version = {});
-    void importFile(const QString& path, const QMap<QString, QString>& extraInfo = {},
-                    const ModPlatform::IndexedVersion& version = {});
-    void importResource(const QString& path, ModPlatform::ResourceType type,
-                        const ModPlatform::IndexedVersion& version);
-
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;
     QPointer<BaseInstance> m_selected;
     std::optional<QPointer<BaseInstance>> m_standIn;
     QMap<Action, QAction*> m_actions;
     QList<QAction*> m_instanceActions;
-    QList<QUrl> m_urls; ///< that wait to be opened
-    bool m_isOpeningURL = false;
-    QTimer m_nextURL; ///< once the event loop has deleted the last installation, which keeps others from its instance
 };

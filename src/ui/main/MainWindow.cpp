@@ -8,6 +8,7 @@
 #include "core/SettingsObject.h"
 #include "ui/common/ElidedLabel.h"
 #include "ui/common/WindowState.h"
+#include "ui/main/ImportQueue.h"
 #include "ui/main/InstanceBrowser.h"
 #include "ui/main/KonamiCode.h"
 #include "ui/main/LabeledToolButton.h"
@@ -69,6 +70,7 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     m_ui->horizontalLayout->addWidget(m_halves);
     m_browser = new InstanceBrowser(m_halves);
     m_halves->addWidget(m_browser);
+    m_imports = new ImportQueue(m_browser);
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setAccessibleName(BuildConfig.displayName);
     setUnifiedTitleAndToolBarOnMac(true);
@@ -253,6 +255,7 @@ void MainWindow::connectServices()
     AppServices* services = AppServices::instance();
     connect(m_browser, &InstanceBrowser::selectionChanged, this, &MainWindow::showSelectedInstance);
     connect(m_browser, &InstanceBrowser::editRequested, this, &MainWindow::editInstance);
+    connect(m_browser, &InstanceBrowser::urlsDropped, m_imports, &ImportQueue::processURLs);
     connect(services, &AppServices::globalSettingsApplied, this, &MainWindow::globalSettingsClosed);
     connect(services->accounts(), &AccountList::defaultAccountChanged, this, &MainWindow::defaultAccountChanged);
     connect(services->accounts(), &AccountList::listChanged, this, &MainWindow::defaultAccountChanged);
@@ -284,7 +287,7 @@ void MainWindow::retranslateUi()
 
 void MainWindow::processURLs(const QList<QUrl>& urls)
 {
-    m_browser->processURLs(urls);
+    m_imports->processURLs(urls);
 }
 
 /// For the keys that are pressed on the instances.

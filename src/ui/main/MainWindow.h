@@ -8,6 +8,7 @@
 class BaseInstance;
 class BasePage;
 class CommunityHost;
+class ImportQueue;
 class InstanceBrowser;
 class KonamiCode;
 class LabeledToolButton;
@@ -106,6 +107,7 @@ private:
     std::unique_ptr<Ui::MainWindow> m_ui;
     QStackedWidget* m_halves = nullptr;
     InstanceBrowser* m_browser = nullptr;
+    ImportQueue* m_imports = nullptr;
     CommunityHost* m_community = nullptr; ///< null without a site
     QByteArray m_hiddenBars;              ///< their state, while the community is in front
 

@@ -1,0 +1,300 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/main/ImportQueue.h"
+
+#include "core/AppServices.h"
+#include "core/BuildConfig.h"
+#include "core/StringUtils.h"
+#include "game/MinecraftInstance.h"
+#include "instances/InstanceList.h"
+#include "modplatform/Hashing.h"
+#include "modplatform/ResourceAPI.h"
+#include "net/Download.h"
+#include "net/HttpMetaCache.h"
+#include "net/NetJob.h"
+#include "resources/ModFolderModel.h"
+#include "resources/PackFolderModels.h"
+#include "resources/ResourceDownloadTask.h"
+#include "resources/ResourceUtils.h"
+#include "resources/WorldList.h"
+#include "tasks/RunToEnd.h"
+#include "tasks/WorkerTask.h"
+#include "ui/common/CustomMessageBox.h"
+#include "ui/common/InstanceRename.h"
+#include "ui/common/ProgressDialog.h"
+#include "ui/common/RunWithProgress.h"
+#include "ui/main/ImportResourceDialog.h"
+#include "ui/main/InstanceBrowser.h"
+#include "ui/main/MainWindowText.h"
+#include "ui/newinstance/FlameLink.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QUrlQuery>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char formerScheme[] = "vidaveridaduze"; // of links that still lie around
+
+bool isImportLink(const QUrl& link)
+{
+    return (link.scheme() == BuildConfig.binaryName || link.scheme() == formerScheme) &&
+           (link.host() == "import" || link.path().startsWith("/import", Qt::CaseInsensitive));
+}
+
+/// The address that an import link carries, as "?url=address" or behind its path. Empty when it has none.
+QString targetTextOf(const QUrl& link)
+{
+    if (const QUrlQuery query(link); query.hasQueryItem("url"))
+        return query.queryItemValue("url");
+    QString target = link.path();
+    if (target.startsWith("/import/", Qt::CaseInsensitive))
+        target.remove(0, 8);
+    else if (link.host() == "import" && target.startsWith('/'))
+        target.remove(0, 1);
+    return target == "/import" ? QString() : target;
+}
+
+/// Short, and without what only the service may know.
+QString nameOf(const QUrl& link)
+{
+    const QUrl target = isImportLink(link) ? QUrl(targetTextOf(link)) : link;
+    return target.fileName().isEmpty() ? StringUtils::withoutSecrets(target).toDisplayString() : target.fileName();
+}
+
+bool isWebLink(const QUrl& link)
+{
+    return link.scheme() == "https" || link.scheme() == "http";
+}
+
+void showImportError(const QString& reason, QWidget* window)
+{
+    CustomMessageBox::showError(window, MainWindowText::tr("Error"), reason);
+}
+
+/// The address is encoded, as else it could hold sentences on lines of their own.
+bool confirmImport(const QUrl& pack, QWidget* window)
+{
+    const QString question = MainWindowText::tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
+                                 .arg(pack.host(QUrl::FullyEncoded), pack.toDisplayString(QUrl::FullyEncoded));
+    return CustomMessageBox::confirm(window, MainWindowText::tr("Install modpack"), question, QMessageBox::Question,
+                                     QMessageBox::Yes);
+}
+
+ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& instance)
+{
+    switch (type) {
+    case ModPlatform::ResourceType::ResourcePack:
+        return instance.resourcePackList();
+    case ModPlatform::ResourceType::TexturePack:
+        return instance.texturePackList();
+    case ModPlatform::ResourceType::ShaderPack:
+        return instance.shaderPackList();
+    default:
+        return instance.loaderModList();
+    }
+}
+
+/// A file that CurseForge offers and that is here already. It gets a record, and takes the place of an older version,
+/// as if the player had chosen it among the downloads.
+bool installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
+                      const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
+{
+    const auto project = std::make_shared<ModPlatform::IndexedPack>();
+    project->projectId = version.projectId;
+    project->provider = ModPlatform::ResourceProvider::CurseForge;
+    const auto question = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
+    waitWithProgress(*question, window);
+    if (question->wasAborted() || !folder)
+        return false;
+    version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
+    const bool isKnown = !project->slug.isEmpty(); // else the file goes there without a record
+    ResourceDownloadTask installation(project, version, folder, isKnown, "standalone");
+    const bool isInstalled = runWithProgress(installation, window, 300ms);
+    if (isInstalled && folder)
+        folder->update();
+    return isInstalled;
+}
+
+void importResource(const QPointer<InstanceBrowser>& browser, const QString& path, ModPlatform::ResourceType type,
+                    const ModPlatform::IndexedVersion& version)
+{
+    if (type == ModPlatform::ResourceType::DataPack) {
+        showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
+                        browser->window());
+        return;
+    }
+    const InstanceList* instances = AppServices::instance()->instances();
+    if (instances->count() == 0) {
+        CustomMessageBox::showError(
+            browser->window(), MainWindowText::tr("No instance!"),
+            MainWindowText::tr("No instance available to add the resource to.\nPlease create a new instance before "
+                               "attempting to install this resource again."));
+        return;
+    }
+    ImportResourceDialog dialog(path, type, browser->window());
+    if (dialog.exec() != QDialog::Accepted || !browser)
+        return;
+    qDebug() << "Adding resource" << path << "to" << dialog.chosenInstanceId;
+    auto* const instance = qobject_cast<MinecraftInstance*>(instances->getInstanceById(dialog.chosenInstanceId));
+    if (!instance || refuseDuringUpdate(*instance, browser->window()))
+        return;
+
+    bool isInstalled = false;
+    if (type == ModPlatform::ResourceType::WorldSave) {
+        isInstalled =
+            runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), browser->window(), 300ms);
+    } else if (version.projectId.isValid()) {
+        isInstalled = installFromFlame(path, version, listFor(type, *instance), browser->window());
+    } else if (const auto task = listFor(type, *instance)->createInstallTask({path});
+               runWithProgress(*task, browser->window(), 300ms) && browser) {
+        isInstalled = task->result().isEmpty();
+        if (!isInstalled)
+            showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
+    }
+    if (!isInstalled || !browser)
+        return;
+    if (const auto download = AppServices::instance()->metacache()->useOf(path))
+        download->setInstalled();
+}
+
+/// A file of no known kind may hold an instance. `extraInfo` tells of a pack, `version` of any file of CurseForge.
+void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
+                const QMap<QString, QString>& extraInfo = {}, const ModPlatform::IndexedVersion& version = {})
+{
+    const QFileInfo file(path);
+    if (!file.exists()) {
+        qDebug() << "Ignoring invalid path" << path;
+        return;
+    }
+    WorkerTask<ModPlatform::ResourceType> identification([file] { return ResourceUtils::identifyImport(file); });
+    runToEnd(identification); // a large modpack takes a moment
+    if (!browser || !identification.wasSuccessful())
+        return;
+    if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))
+        importResource(browser, path, identification.result(), version);
+    else
+        browser->addInstance(path, {}, extraInfo);
+}
+
+void download(const QPointer<InstanceBrowser>& browser, const QUrl& link, const QMap<QString, QString>& extraInfo,
+              const ModPlatform::IndexedVersion& version = {})
+{
+    HttpMetaCache& cache = *AppServices::instance()->metacache();
+    const MetaEntryPtr entry = cache.entryOfLink("general", link);
+    const auto use = cache.use(entry); // for whoever installs it
+    const auto request = Net::ApiDownload::makeCached(link, entry);
+    if (Hashing::addChecksum(*request, version.hashType, version.hash))
+        entry->refetch(); // the copy of an earlier download may not have been checked
+    const auto job = makeShared<NetJob>(MainWindowText::tr("Modpack download"), AppServices::instance()->network());
+    job->addNetAction(request);
+    if (runWithProgress(*job, browser->window()) && browser)
+        importFile(browser, entry->getFullPath(), extraInfo, version);
+}
+
+void openFlameLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
+{
+    const auto file = askForLinkedFile(link, browser->window());
+    if (!file || !browser)
+        return;
+    const QUrl address(file->downloadUrl);
+    if (address.isValid())
+        download(browser, address,
+                 {{"pack_id", file->projectId.toString()}, {"pack_version_id", file->fileId.toString()}}, *file);
+    else
+        showImportError(MainWindowText::tr("The modpack, mod, or resource %1 is blocked for third-parties! Please "
+                                           "download it manually.")
+                            .arg(file->fileName),
+                        browser->window());
+}
+
+void openImportLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
+{
+    const QString target = targetTextOf(link);
+    const QUrl pack = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
+    if (target.isEmpty())
+        showImportError(MainWindowText::tr("Invalid import link: missing 'url' parameter."), browser->window());
+    else if (!isWebLink(pack))
+        showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), browser->window());
+    else if (confirmImport(pack, browser->window()) && browser)
+        download(browser, pack, {{"link", StringUtils::withoutSecrets(pack).toString()}});
+}
+
+void openURL(const QPointer<InstanceBrowser>& browser, QUrl url)
+{
+    if (url.toString().trimmed().isEmpty())
+        return;
+    if (url.scheme().isEmpty())
+        url.setScheme("file");
+    if (url.isLocalFile()) {
+        importFile(browser, url.toLocalFile());
+        return;
+    }
+
+    if (isFlameLink(url))
+        openFlameLink(browser, url);
+    else if (isImportLink(url))
+        openImportLink(browser, url);
+    else if (isWebLink(url))
+        download(browser, url, {{"link", StringUtils::withoutSecrets(url).toString()}});
+    else
+        showImportError(MainWindowText::tr("Invalid import link: URL must be http(s)."), browser->window());
+}
+
+} // namespace
+
+ImportQueue::ImportQueue(InstanceBrowser* browser) : QObject(browser), m_browser(browser)
+{
+    m_nextURL.setSingleShot(true);
+    connect(&m_nextURL, &QTimer::timeout, this, &ImportQueue::processWaitingURLs);
+}
+
+ImportQueue::~ImportQueue()
+{
+    ProgressDialog::announceNext({});
+}
+
+void ImportQueue::processURLs(const QList<QUrl>& urls)
+{
+    for (const QUrl& url : urls) {
+        qDebug() << "Processing" << StringUtils::withoutSecrets(url);
+        if (!AppServices::instance()->takeOAuthReply(url)) // a sign-in may wait for the link
+            m_urls.append(url);
+    }
+    processWaitingURLs();
+}
+
+void ImportQueue::processWaitingURLs()
+{
+    if (m_urls.isEmpty())
+        return;
+    const QObject* const task = runningInstanceTask();
+    if (m_isOpeningURL || task) {
+        if (!m_isOpeningURL)
+            connect(task, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
+        announceWaitingURLs();
+        if (QWidget* const dialog = QApplication::activeModalWidget()) { // the player sees what they wait for
+            dialog->raise();
+            dialog->activateWindow();
+        }
+        return;
+    }
+    const QPointer self(this);
+    m_isOpeningURL = true;
+    const QUrl url = m_urls.takeFirst();
+    announceWaitingURLs();
+    openURL(m_browser, url);
+    if (!self)
+        return;
+    m_isOpeningURL = false;
+    m_nextURL.start();
+}
+
+void ImportQueue::announceWaitingURLs() const
+{
+    QStringList names;
+    for (const QUrl& url : m_urls)
+        names += nameOf(url);
+    ProgressDialog::announceNext(names);
+}
