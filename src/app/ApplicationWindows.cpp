@@ -13,7 +13,7 @@
 #include "launch/LogModel.h"
 #include "launch/MinecraftTarget.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 #include "ui/common/WindowState.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/LaunchController.h"

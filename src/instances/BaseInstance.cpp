@@ -261,6 +261,11 @@ void BaseInstance::setBeingUpdated(bool updated)
     emit runningStatusChanged(m_isRunning);
 }
 
+QString BaseInstance::beingUpdatedText() const
+{
+    return QObject::tr("\"%1\" is being updated. Please wait until that is done, or cancel it.").arg(name());
+}
+
 void BaseInstance::setLaunchTask(std::unique_ptr<LaunchTask> task)
 {
     if (m_launchTask)

@@ -92,6 +92,8 @@ public:
     /// Whether its files are being updated. Meanwhile the instance stays where it is, and nobody plays or edits it.
     bool isBeingUpdated() const { return m_isBeingUpdated; }
     void setBeingUpdated(bool updated);
+    /// Asks players to wait for the end of the update.
+    QString beingUpdatedText() const;
     /// By the game, or by an update.
     bool isInUse() const { return m_isRunning || m_isBeingUpdated; }
     /// The newest launch, which stays when it has ended; or null.

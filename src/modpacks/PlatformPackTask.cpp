@@ -137,8 +137,7 @@ bool PlatformPackTask::confirmUpdate()
     if (!m_installed)
         return false;
     if (m_installed->isBeingUpdated()) {
-        m_errorMessage = QObject::tr("\"%1\" is being updated. Please wait until that is done, or cancel it.")
-                             .arg(m_installed->name());
+        m_errorMessage = m_installed->beingUpdatedText();
         return false;
     }
     m_gameFolder = QFileInfo(m_installed->gameRoot()).fileName();

@@ -8,7 +8,7 @@
 #include "resources/ManagedFiles.h"
 #include "tasks/ConcurrentTask.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/download/ResourceDownloadDialog.h"
 #include "ui/download/ResourceUpdateDialog.h"

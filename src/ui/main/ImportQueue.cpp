@@ -19,7 +19,7 @@
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 #include "ui/common/CustomMessageBox.h"
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/main/ImportResourceDialog.h"

@@ -16,7 +16,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InputDialogs.h"
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/CopyInstanceDialog.h"

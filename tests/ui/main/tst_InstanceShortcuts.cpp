@@ -3,7 +3,7 @@
 
 #include "appearance/IconList.h"
 #include "kit/MessageBoxAnswerer.h"
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 #include "ui/common/InstanceServices.h"
 
 #include <QFileDialog>

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
@@ -113,8 +113,6 @@ bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& ver
 bool refuseDuringUpdate(const BaseInstance& instance, QWidget* parent)
 {
     if (instance.isBeingUpdated())
-        CustomMessageBox::showMessage(
-            parent, QObject::tr("Instance is being updated"),
-            QObject::tr("\"%1\" is being updated. Please wait until that is done, or cancel it.").arg(instance.name()));
+        CustomMessageBox::showMessage(parent, QObject::tr("Instance is being updated"), instance.beingUpdatedText());
     return instance.isBeingUpdated();
 }

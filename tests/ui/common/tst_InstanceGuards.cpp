@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/InstanceRename.h"
+#include "ui/common/InstanceGuards.h"
 
 #include "InstanceServices.h"
 #include "kit/MessageBoxAnswerer.h"
@@ -14,7 +14,7 @@ const auto linkWarning = "There are linked instances";
 
 } // namespace
 
-class tst_InstanceRename : public QObject
+class tst_InstanceGuards : public QObject
 {
     Q_OBJECT
 
@@ -184,5 +184,5 @@ private slots:
     }
 };
 
-QTEST_MAIN(tst_InstanceRename)
-#include "tst_InstanceRename.moc"
+QTEST_MAIN(tst_InstanceGuards)
+#include "tst_InstanceGuards.moc"
