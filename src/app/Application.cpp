@@ -81,6 +81,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
         if (!raiseSetupWizard())
             showMainWindow(false);
     });
+    connect(m_services.get(), &AppServices::mainWindowNeeded, this, [this] { showMainWindow(false); });
     connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
         m_peer->stopAnswering();

@@ -38,7 +38,6 @@
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QTimer>
-#include <QWindow>
 
 using namespace std::chrono_literals;
 
@@ -317,9 +316,9 @@ bool Services::kill(BaseInstance* instance)
     return m_app.kill(instance);
 }
 
-QWidget* Services::showInstanceWindow(BaseInstance* instance, const QString& openPage)
+void Services::showInstanceWindow(BaseInstance* instance, const QString& openPage)
 {
-    return m_app.showInstanceWindow(instance, openPage);
+    m_app.showInstanceWindow(instance, openPage);
 }
 
 void Services::showLogWindow()
@@ -354,18 +353,4 @@ void Services::askForSettings(QWidget* parent, const QString& openPage, const QS
 QList<BasePage*> Services::createTarnwickSettingsPages() const
 {
     return SettingsPages().getPages();
-}
-
-void Services::closeCurrentWindow()
-{
-    QWindow* window = QGuiApplication::focusWindow();
-    while (window && window->parent()) // the web view is a window inside of another
-        window = window->parent();
-    if (window)
-        window->close();
-}
-
-void Services::showMainWindow(bool minimized)
-{
-    m_app.showMainWindow(minimized);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/AppServices.h"
+#include "ui/common/LauncherWindows.h"
 
 #include <memory>
 
@@ -9,7 +10,7 @@ class Application;
 class Setting;
 
 /// What the application makes at its start and offers to every part of the launcher. The steps build on each other.
-class Services final : public AppServices
+class Services final : public AppServices, public LauncherWindows
 {
     Q_OBJECT
 
@@ -52,14 +53,12 @@ public:
 
     bool launch(const LaunchRequest& request) override;
     bool kill(BaseInstance* instance) override;
-    QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
+    void showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
     void showLogWindow() override;
     bool updatesAreAllowed() const override;
     void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
     void askForSettings(QWidget* parent, const QString& openPage, const QString& field) override;
     QList<BasePage*> createTarnwickSettingsPages() const override;
-    void closeCurrentWindow() override;
-    void showMainWindow(bool minimized) override;
 
 private:
     void useProxyOfSettings();

@@ -11,7 +11,6 @@
 
 class AccountList;
 class BaseInstance;
-class BasePage;
 class BaseProfilerFactory;
 class ExternalUpdater;
 class HttpMetaCache;
@@ -22,7 +21,6 @@ class LogModel;
 class MCEditTool;
 class QIcon;
 class QNetworkAccessManager;
-class QWidget;
 class SecretStore;
 class SettingsObject;
 class ThemeManager;
@@ -33,8 +31,7 @@ namespace Meta {
 class Index;
 }
 
-/// What every part of the launcher may ask of the running application. The launcher makes one;
-/// a tool or a plain test runs without, so callers ask `instance()` first.
+/// What every part of the launcher may ask of the running application.
 class AppServices : public QObject
 {
     Q_OBJECT
@@ -46,7 +43,8 @@ public:
     explicit AppServices(QObject* parent = nullptr);
     ~AppServices() override;
 
-    /// The application in use, or null.
+    /// Null in tools and tests that make none, until the launcher has made its own, and for worker threads that outlive
+    /// it. Windows and launches need no check.
     static AppServices* instance();
 
     virtual SettingsObject* settings() const = 0;
@@ -104,19 +102,8 @@ public:
     virtual bool launch(const LaunchRequest& request) = 0;
     /// Asks the player first. False when the game goes on.
     virtual bool kill(BaseInstance* instance) = 0;
-    /// Raises the window when it is open. An empty page leaves the choice to the window.
-    virtual QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) = 0;
-    virtual void showLogWindow() = 0;
     /// Not while a game runs.
     virtual bool updatesAreAllowed() const = 0;
-    virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
-    /// The same in a dialog, for callers that cannot go on without the settings: returns when the player is done.
-    /// `field` is the name of the control that gets the focus.
-    virtual void askForSettings(QWidget* parent, const QString& openPage, const QString& field = {}) = 0;
-    /// New pages, which the caller owns.
-    virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
-    virtual void closeCurrentWindow() = 0;
-    virtual void showMainWindow(bool minimized) = 0;
 
     /// Files being saved, by the beginning of their temporary names in the folder's canonical path. Any thread may call
     /// these; folder scanners skip the files for which `checkQSavePath` is true.
@@ -136,6 +123,8 @@ signals:
     void globalSettingsAboutToOpen();
     void globalSettingsApplied();
     int currentCatChanged(int index);
+    /// Emitted at the end of a game for which all windows were closed.
+    void mainWindowNeeded();
     /// The browser's answer to a sign-in.
     void oauthReplyRecieved(QVariantMap reply);
 

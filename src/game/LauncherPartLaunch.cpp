@@ -96,7 +96,7 @@ void LauncherPartLaunch::on_state(LoggedProcess::State state)
         return;
     case LoggedProcess::State::Finished:
         if (m_instance->settings()->get("CloseAfterLaunch").toBool())
-            AppServices::instance()->showMainWindow(false);
+            emit AppServices::instance()->mainWindowNeeded();
         onGone();
         if (m_process.exitCode() == 0) {
             emitSucceeded();

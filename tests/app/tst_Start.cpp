@@ -30,6 +30,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "ui/common/BasePage.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/instance/ViewLogWindow.h"
@@ -248,7 +249,7 @@ private slots:
         start({"--dir", "."});
         AppServices::instance()->settings()->set("FallbackMRBlockedMods", 2); // the type that its check box stores
         const QString before = contentOf("tarnwick-launcher.cfg");
-        const QList<BasePage*> pages = AppServices::instance()->createTarnwickSettingsPages();
+        const QList<BasePage*> pages = LauncherWindows::instance()->createTarnwickSettingsPages();
         QStringList names;
         for (BasePage* page : pages) {
             names += page->displayName();
@@ -274,7 +275,7 @@ private slots:
         const auto ask = [&services](const QString& type, const QString& password) {
             services.settings()->set("ProxyType", type);
             services.settings()->set("ProxyPass", password);
-            const QList<BasePage*> pages = services.createTarnwickSettingsPages();
+            const QList<BasePage*> pages = LauncherWindows::instance()->createTarnwickSettingsPages();
             for (BasePage* page : pages) {
                 if (page->id() == "proxy-settings")
                     page->apply();
@@ -315,7 +316,7 @@ private slots:
         download.m_onAbort = [](ScriptedTask& task) { // aborts with a delay
             return QMetaObject::invokeMethod(&task, &ScriptedTask::emitAborted, Qt::QueuedConnection);
         };
-        QTimer::singleShot(0, this, [&] { AppServices::instance()->askForSettings(nullptr, "apis", "metaURL"); });
+        QTimer::singleShot(0, this, [&] { LauncherWindows::instance()->askForSettings(nullptr, "apis", "metaURL"); });
         QTimer::singleShot(0, this, [&] {
             const QWidget* const settings = openWindow<PageDialog>();
             settings->findChild<QLineEdit*>("metaURL")->setText("https://");
@@ -398,7 +399,7 @@ private slots:
         QWidget::createWindowContainer(page, window)->show();
         page->requestActivate();
         QTRY_COMPARE(QGuiApplication::focusWindow(), page);
-        AppServices::instance()->closeCurrentWindow();
+        window->findChild<QAction*>("actionCloseWindow")->trigger();
         QVERIFY(!window->isVisible());
     }
 
@@ -515,7 +516,7 @@ private slots:
         notes->insertPlainText("kept");
         const QPointer button = new QPushButton(notes);
         connect(button, &QPushButton::clicked, this,
-                [services, notes] { services->ShowGlobalSettings(notes, "launcher-settings"); });
+                [notes] { LauncherWindows::instance()->ShowGlobalSettings(notes, "launcher-settings"); });
         QSignalSpy applied(services, &AppServices::globalSettingsApplied);
 
         QString shown;

@@ -138,9 +138,10 @@ private slots:
         m_game->set("CloseAfterLaunch", true);
         addGame();
         writeRecordingJava(end);
+        const QSignalSpy mainWindowNeeded(&m_game->services(), &AppServices::mainWindowNeeded);
         QCOMPARE(run([this] { m_launch->proceed(); }), reason);
         QCOMPARE(m_launch->pid(), -1);
-        QCOMPARE(m_game->services().m_mainWindowShown, mainWindowShown);
+        QCOMPARE(mainWindowNeeded.size(), mainWindowShown);
         QVERIFY(m_game->instance().lastLaunch() > 0);
     }
 

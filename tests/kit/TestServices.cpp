@@ -31,9 +31,3 @@ bool TestServices::kill(BaseInstance* instance)
     m_killed.append(instance);
     return true;
 }
-
-QWidget* TestServices::showInstanceWindow(BaseInstance* instance, const QString& openPage)
-{
-    m_instanceWindowsShown.append({instance, openPage});
-    return m_instanceWindow;
-}

@@ -4,6 +4,7 @@
 #include "core/AppServices.h"
 #include "core/INISettingsObject.h"
 #include "launch/LaunchRequest.h"
+#include "ui/common/LauncherWindows.h"
 
 #include <QNetworkAccessManager>
 #include <QTemporaryDir>
@@ -21,7 +22,7 @@ protected:
 };
 
 /// Stands in for the running application: create one in a test, and set the members that matter.
-class TestServices : public AppServices
+class TestServices : public AppServices, public LauncherWindows
 {
 public:
     TestServices();
@@ -53,17 +54,18 @@ public:
     void triggerUpdateCheck() override { ++m_updateChecks; }
     bool launch(const LaunchRequest& request) override;
     bool kill(BaseInstance* instance) override;
-    QWidget* showInstanceWindow(BaseInstance* instance, const QString& openPage) override;
-    void showLogWindow() override { ++m_logWindowShown; }
     bool updatesAreAllowed() const override { return m_updatesAreAllowed; }
+    void showInstanceWindow(BaseInstance* instance, const QString& openPage) override
+    {
+        m_instanceWindowsShown.append({instance, openPage});
+    }
+    void showLogWindow() override {}
     void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
     void askForSettings(QWidget*, const QString& openPage, const QString& field) override
     {
         m_settingsPagesAsked += field.isEmpty() ? openPage : openPage + ' ' + field;
     }
     QList<BasePage*> createTarnwickSettingsPages() const override { return {}; }
-    void closeCurrentWindow() override {}
-    void showMainWindow(bool) override { ++m_mainWindowShown; }
 
     mutable TestNetwork m_network;
     HttpMetaCache* m_metacache = nullptr;
@@ -79,14 +81,11 @@ public:
     MCEditTool* m_mcedit = nullptr;
     ExternalUpdater* m_updater = nullptr;
     Capabilities m_capabilities = None;
-    int m_mainWindowShown = 0;
-    int m_logWindowShown = 0;
     int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
     QStringList m_settingsPagesAsked;                                ///< by `askForSettings`, with the field
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the id of the opened page
-    QWidget* m_instanceWindow = nullptr;                             ///< returned by `showInstanceWindow`
     QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
     QList<LaunchRequest> m_launches;

@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "meta/Index.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/VersionProxyModel.h"
 
 #include <QHeaderView>
@@ -111,7 +112,7 @@ void VersionSelectWidget::changeServer()
 
 void VersionSelectWidget::askForServer()
 {
-    AppServices::instance()->askForSettings(this, "apis", "metaURL");
+    LauncherWindows::instance()->askForSettings(this, "apis", "metaURL");
 }
 
 bool VersionSelectWidget::lacksServer() const

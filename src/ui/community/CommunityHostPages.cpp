@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "instances/BaseInstance.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/community/TarnwickHome.h"
 #include "ui/community/TarnwickPack.h"
 #include "ui/community/TarnwickWorkspace.h"
@@ -100,7 +101,7 @@ void CommunityHost::showTarnwickSettings(const QString& page)
         emit services->globalSettingsAboutToOpen();
         m_settings = new TarnwickWorkspace(m_pages, false);
         m_settings->setFrench(isFrenchChosen());
-        m_settings->setPages(services->createTarnwickSettingsPages(), true);
+        m_settings->setPages(LauncherWindows::instance()->createTarnwickSettingsPages(), true);
         m_pages->addWidget(m_settings);
         if (isHidden() || m_workspace->selectedPage() != m_home)
             m_settings->setLeadingBack();

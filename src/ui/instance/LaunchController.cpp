@@ -13,6 +13,7 @@
 #include "ui/accounts/ProfileSelectDialog.h"
 #include "ui/accounts/ProfileSetupDialog.h"
 #include "ui/common/CustomMessageBox.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/ProgressDialog.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/settings/JavaCommon.h"
@@ -136,8 +137,7 @@ void LaunchController::decideAccount()
 {
     if (m_accountToUse || !m_instance)
         return;
-    AppServices* const services = AppServices::instance();
-    AccountList* const accounts = services->accounts();
+    AccountList* const accounts = AppServices::instance()->accounts();
     const QString profileId = m_instance->settings()->get("InstanceAccountId").toString();
     if (accounts->count() == 0) {
         QString question = tr("To play Minecraft, you need an account that is signed in.\n"
@@ -147,7 +147,7 @@ void LaunchController::decideAccount()
         if (!CustomMessageBox::confirm(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
                                        QMessageBox::Yes))
             return;
-        services->askForSettings(m_parentWidget, "accounts");
+        LauncherWindows::instance()->askForSettings(m_parentWidget, "accounts");
     }
 
     const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);
@@ -293,7 +293,7 @@ void LaunchController::launchInstance()
     }
 
     if (!qobject_cast<InstanceWindow*>(m_parentWidget) && m_instance->settings()->get("ShowConsole").toBool())
-        AppServices::instance()->showInstanceWindow(m_instance, {});
+        LauncherWindows::instance()->showInstanceWindow(m_instance, {});
 
     connect(m_launchTask, &LaunchTask::readyForLaunch, this, &LaunchController::readyForLaunch);
     connect(m_launchTask, &Task::succeeded, this, &LaunchController::onSucceeded);
@@ -406,7 +406,7 @@ void LaunchController::onSucceeded()
 void LaunchController::onFailed(const QString& reason)
 {
     if (m_instance && m_instance->settings()->get("ShowConsoleOnError").toBool())
-        AppServices::instance()->showInstanceWindow(m_instance, "console");
+        LauncherWindows::instance()->showInstanceWindow(m_instance, "console");
     emitFailed(reason);
 }
 

@@ -17,6 +17,7 @@
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/InputDialogs.h"
 #include "ui/common/InstanceGuards.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/RunWithProgress.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/CopyInstanceDialog.h"
@@ -374,7 +375,7 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     if (self && isSelected)
         selectInstance(newId);
     if (!openPage.isNull()) {
-        AppServices::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
+        LauncherWindows::instance()->showInstanceWindow(instances->getInstanceById(newId), openPage);
         if (self)
             window()->activateWindow();
     }

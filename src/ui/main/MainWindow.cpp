@@ -7,6 +7,7 @@
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
 #include "ui/common/ElidedLabel.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/WindowState.h"
 #include "ui/main/ImportQueue.h"
 #include "ui/main/InstanceBrowser.h"
@@ -20,6 +21,7 @@
 #include <QStackedWidget>
 #include <QStyleOptionToolButton>
 #include <QToolButton>
+#include <QWindow>
 
 namespace {
 
@@ -57,6 +59,15 @@ QWidget* makeToolBarSpacer(QWidget* parent)
     auto* spacer = new QWidget(parent);
     spacer->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     return spacer;
+}
+
+void closeCurrentWindow()
+{
+    QWindow* window = QGuiApplication::focusWindow();
+    while (window && window->parent()) // the web view is a window inside of another
+        window = window->parent();
+    if (window)
+        window->close();
 }
 
 } // namespace
@@ -245,9 +256,8 @@ void MainWindow::connectActions()
     connectLinks();
     connectFolders();
 
-    const AppServices* services = AppServices::instance();
-    connect(m_ui->actionViewLog, &QAction::triggered, services, &AppServices::showLogWindow);
-    connect(m_ui->actionCloseWindow, &QAction::triggered, services, &AppServices::closeCurrentWindow);
+    connect(m_ui->actionViewLog, &QAction::triggered, this, [] { LauncherWindows::instance()->showLogWindow(); });
+    connect(m_ui->actionCloseWindow, &QAction::triggered, this, &closeCurrentWindow);
 }
 
 void MainWindow::connectServices()

@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/main/MainWindow.h"
 
-#include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "ui/common/BasePage.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/WindowState.h"
 #include "ui/community/CommunityHost.h"
 #include "ui/instance/InstancePageProvider.h"
@@ -115,7 +115,7 @@ void MainWindow::editInstance(BaseInstance* instance)
     if (isCommunityInFront())
         m_community->showTarnwickTools("mods");
     else
-        AppServices::instance()->showInstanceWindow(instance, {});
+        LauncherWindows::instance()->showInstanceWindow(instance, {});
 }
 
 void MainWindow::showTarnwickHome()

@@ -6,6 +6,7 @@
 #include "core/SettingsObject.h"
 #include "core/TimeFormat.h"
 #include "instances/InstanceList.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/common/WindowState.h"
 #include "ui/community/CommunityHost.h"
 #include "ui/main/InstanceBrowser.h"
@@ -185,12 +186,12 @@ void MainWindow::updateMainToolBar()
 
 void MainWindow::on_actionSettings_triggered()
 {
-    AppServices::instance()->ShowGlobalSettings(this, "global-settings");
+    LauncherWindows::instance()->ShowGlobalSettings(this, "global-settings");
 }
 
 void MainWindow::on_actionManageAccounts_triggered()
 {
-    AppServices::instance()->ShowGlobalSettings(this, "accounts");
+    LauncherWindows::instance()->ShowGlobalSettings(this, "accounts");
 }
 
 void MainWindow::globalSettingsClosed()

@@ -7,6 +7,7 @@
 #include "core/Json.h"
 #include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"
+#include "ui/common/LauncherWindows.h"
 #include "ui/settings/JavaSettingsWidget.h"
 
 MinecraftSettingsWidget::MinecraftSettingsWidget(MinecraftInstance* instance, QWidget* parent)
@@ -197,5 +198,5 @@ void MinecraftSettingsWidget::updateMaximizedWarning()
 void MinecraftSettingsWidget::openGlobalSettings()
 {
     const bool isJava = m_ui->settingsTabs->currentWidget() == m_ui->javaPage;
-    AppServices::instance()->ShowGlobalSettings(this, isJava ? "java-settings" : "minecraft-settings");
+    LauncherWindows::instance()->ShowGlobalSettings(this, isJava ? "java-settings" : "minecraft-settings");
 }
