@@ -403,6 +403,14 @@ private slots:
         QVERIFY(!window->isVisible());
     }
 
+    void comesBackAfterAGameThatClosedTheWindows()
+    {
+        start({"--dir", "."});
+        m_app->showMainWindow(false)->close();
+        emit AppServices::instance()->mainWindowNeeded();
+        QVERIFY(openWindow<MainWindow>());
+    }
+
     /// The launch fails at its first check, because of the arguments that this instance has for Java.
     void goesOnUntilNothingIsOpenOrRunning()
     {
