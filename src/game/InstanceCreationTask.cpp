@@ -1,18 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/InstanceCreationTask.h"
 
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "core/INISettingsObject.h"
 #include "core/StringUtils.h"
 #include "game/GameFilesTask.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
-
-namespace {
-
-constexpr char disabledSuffix[] = ".disabled";
-
-} // namespace
 
 std::unique_ptr<MinecraftInstance> InstanceCreationTask::createInstance()
 {
@@ -136,7 +131,7 @@ bool InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, co
     qDebug() << "Scheduling" << path << "for removal";
     schedule(dir, path);
     if (withDisabledTwin)
-        schedule(dir, path.endsWith(disabledSuffix) ? path.chopped(qstrlen(disabledSuffix)) : path + disabledSuffix);
+        schedule(dir, switchedName(path));
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "game/MinecraftInstance.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
@@ -37,18 +38,14 @@ BWRZip::JarMod jarModOf(const QString& path)
     const QFileInfo file(path);
     if (file.isDir())
         return {file, Kind::Folder};
-    QString name = file.fileName();
-    const bool disabled = name.endsWith(".disabled");
-    if (disabled)
-        name.chop(qstrlen(".disabled"));
-
+    const QString name = enabledName(file.fileName());
     const auto endsIn = [&](const char* suffix) { return name.endsWith(QLatin1String(suffix)); };
     Kind kind = Kind::SingleFile;
     if (endsIn(".zip") || endsIn(".jar") || endsIn(".nilmod"))
         kind = Kind::ZipFile;
     else if (endsIn(".litemod"))
         kind = Kind::Other;
-    return {file, kind, !disabled};
+    return {file, kind, !isDisabledName(file.fileName())};
 }
 
 /// Tells the game to use a native library of the player's instead of its own.

@@ -3,6 +3,7 @@
 #include "modpacks/FlameCreationTask.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "modpacks/FlameFileResolvingTask.h"
 #include "modpacks/PackQuestions.h"
@@ -63,7 +64,7 @@ SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const I
         if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
             const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
             qDebug() << "Moving" << path << "to" << rightPath;
-            QFile::remove(PlacedFiles::twinOf(rightPath)); // of the overrides
+            QFile::remove(switchedName(rightPath)); // of the overrides
             if (FS::move(path, rightPath))
                 path = rightPath;
         }
@@ -152,7 +153,8 @@ bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
 
 QString FlameCreationTask::placeOf(const Flame::ManifestFile& file) const
 {
-    return flameFilePath(file) + (isEnabled(file) ? "" : ".disabled");
+    const QString path = flameFilePath(file);
+    return isEnabled(file) ? path : disabledName(path);
 }
 
 std::optional<QList<BlockedMod>> FlameCreationTask::askForBlockedMods()

@@ -2,6 +2,7 @@
 #include "modpacks/FlameCreationTask.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/Exception.h"
 #include "core/FileSystem.h"
 #include "core/HardwareInfo.h"
@@ -72,7 +73,7 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
         if (isKept)
             keptProjects += project;
         for (const QString& place : possiblePlaces(file)) {
-            if (m_placed.add(file.isRequired ? place : place + ".disabled", project,
+            if (m_placed.add(file.isRequired ? place : disabledName(place), project,
                              isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown))
                 break;
         }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/ModpackTask.h"
 
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
@@ -146,7 +147,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             qDebug() << mod.name << "was not matched to a local file, skipping copy";
             continue;
         }
-        const QString file = mod.name + (mod.installDisabled ? ".disabled" : "");
+        const QString file = mod.installDisabled ? disabledName(mod.name) : mod.name;
         const QString destination = gamePath(FS::PathCombine(mod.destinationFolder, file));
         if (!FS::isInside(gamePath(), destination)) {
             logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));

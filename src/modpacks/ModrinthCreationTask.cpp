@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
+#include "core/DisabledName.h"
 #include "core/StringUtils.h"
 #include "game/PackProfile.h"
 #include "modpacks/PackLoaders.h"
@@ -100,7 +101,7 @@ std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QS
         replacedProjects += projectOf(file);
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
         const bool isKept = unchanged.contains(file.path);
-        const QString place = file.isOptional ? file.path + ".disabled" : file.path;
+        const QString place = file.isOptional ? disabledName(file.path) : file.path;
         m_placed.add(place, projectOf(file), isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown);
         if (isKept)
             replacedProjects -= projectOf(file);
@@ -157,7 +158,7 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
         if (!file.isOptional)
             file.path = m_placed.placeFor(file.path, project);
         else if (asks ? !chosen->contains(file.path) : !m_placed.isEnabled(file.path, project))
-            file.path += ".disabled";
+            file.path = disabledName(file.path);
     }
     return true;
 }

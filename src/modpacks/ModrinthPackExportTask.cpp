@@ -2,6 +2,7 @@
 #include "modpacks/ModrinthPackExportTask.h"
 
 #include "core/BuildConfig.h"
+#include "core/DisabledName.h"
 #include "formats/FileHash.h"
 #include "modpacks/PackLoaders.h"
 #include "modplatform/ModrinthAPI.h"
@@ -11,8 +12,6 @@
 #include <QRegularExpression>
 
 namespace {
-
-constexpr QLatin1String disabledEnding(".disabled");
 
 /// Whether a pack may have it as a download.
 bool isForModrinthIndex(const QString& path)
@@ -143,10 +142,10 @@ QByteArray ModrinthPackExportTask::generateIndex() const
 
 QJsonObject ModrinthPackExportTask::describe(const QString& path, const IndexedFile& file) const
 {
-    const bool isOptional = m_optionalFiles && path.endsWith(disabledEnding);
+    const bool isOptional = m_optionalFiles && isDisabledName(path);
     const QString need = isOptional ? "optional" : "required";
     return {
-        {"path", isOptional ? path.chopped(disabledEnding.size()) : path},
+        {"path", isOptional ? enabledName(path) : path},
         {"env",
          QJsonObject{{"client", need}, {"server", file.side == ModPlatform::Side::Client ? "unsupported" : need}}},
         {"downloads", QJsonArray{file.url}},

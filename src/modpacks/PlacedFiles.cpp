@@ -1,18 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modpacks/PlacedFiles.h"
 
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 
 #include <algorithm>
 
 namespace {
-
-const QString placedSuffix = ".disabled";
-
-bool isOff(const QString& path)
-{
-    return path.endsWith(placedSuffix);
-}
 
 QString nameOf(const QString& path)
 {
@@ -32,18 +26,13 @@ bool isFileIn(const QDir& folder, const QString& path)
 
 } // namespace
 
-QString PlacedFiles::twinOf(const QString& path)
-{
-    return isOff(path) ? path.chopped(placedSuffix.size()) : path + placedSuffix;
-}
-
 bool PlacedFiles::add(const QString& path, const QString& project, Next next)
 {
     // The lists that name the files lie in the instance, where anybody may have written them.
     if (path.isEmpty() || !FS::isInside(m_game.absolutePath(), path))
         return false;
     const QString placed = QDir::cleanPath(path);
-    for (const QString& place : {placed, twinOf(placed)}) {
+    for (const QString& place : {placed, switchedName(placed)}) {
         if (!isFileIn(m_game, place))
             continue;
         if (!m_files.contains(place))
@@ -57,7 +46,7 @@ bool PlacedFiles::add(const QString& path, const QString& project, Next next)
 
 PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const QString& project) const
 {
-    for (const QString& place : {path, twinOf(path)}) {
+    for (const QString& place : {path, switchedName(path)}) {
         if (const auto file = m_files.find(place); file != m_files.end())
             return file;
     }
@@ -80,20 +69,21 @@ PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const 
 QString PlacedFiles::placeFor(const QString& path, const QString& project) const
 {
     const auto file = find(path, project);
-    const bool isOther = file != m_files.end() && file->isSwitched && isOff(file.key()) != isOff(path);
-    return isOther ? twinOf(path) : path;
+    const bool isOther =
+        file != m_files.end() && file->isSwitched && isDisabledName(file.key()) != isDisabledName(path);
+    return isOther ? switchedName(path) : path;
 }
 
 bool PlacedFiles::isEnabled(const QString& path, const QString& project) const
 {
     const auto file = find(path, project);
-    return file != m_files.end() && !isOff(file.key());
+    return file != m_files.end() && !isDisabledName(file.key());
 }
 
 void PlacedFiles::settleOverrides(const QDir& staged) const
 {
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
-        const QString twin = twinOf(file.key());
+        const QString twin = switchedName(file.key());
         if (file->next == Next::Unchanged) {
             QFile::remove(staged.filePath(file.key()));
             QFile::remove(staged.filePath(twin));

@@ -14,9 +14,6 @@ class PlacedFiles
 public:
     enum class Next { Unknown, Unchanged };
 
-    /// The path of the file when it is switched.
-    static QString twinOf(const QString& path);
-
     /// Nothing, as for a new instance.
     PlacedFiles() = default;
     explicit PlacedFiles(const QDir& game) : m_game(game) {}

@@ -2,6 +2,7 @@
 #include "modpacks/PlatformPackTask.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
@@ -223,7 +224,7 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
 
 void PlatformPackTask::makeWayFor(const QString& download)
 {
-    QFile::remove(gamePath(PlacedFiles::twinOf(download)));
+    QFile::remove(gamePath(switchedName(download)));
 }
 
 bool PlatformPackTask::settleOldFiles()

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/ResourceRecords.h"
 
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "modplatform/Hashing.h"
@@ -22,12 +23,6 @@ namespace V1 = Packwiz::V1;
 namespace {
 
 const QString recordEnding = ".pw.toml";
-
-QString withoutDisabled(const QString& fileName)
-{
-    const QString suffix = ".disabled";
-    return fileName.endsWith(suffix) ? fileName.chopped(suffix.size()) : fileName;
-}
 
 /// Whether names that differ only in case stand for one file there.
 Qt::CaseSensitivity caseSensitivityOf(const QString& folder)
@@ -183,7 +178,7 @@ ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name
     } catch (const std::exception& error) {
         qWarning() << "Could not read the record" << pathOf(name) << error.what();
     }
-    entry.record.filename = withoutDisabled(entry.record.filename); // other launchers write what they see
+    entry.record.filename = enabledName(entry.record.filename); // other launchers write what they see
     return entry;
 }
 
@@ -217,9 +212,9 @@ ResourceRecords::Record ResourceRecords::Folder::find(const QString& fileName)
 QStringList ResourceRecords::Folder::namesFor(const QString& fileName) const
 {
     QStringList names;
-    const QString enabledName = withoutDisabled(fileName);
+    const QString wanted = enabledName(fileName);
     for (const auto& [name, entry] : m_entries) {
-        if (!enabledName.isEmpty() && entry.record.filename.compare(enabledName, m_case) == 0)
+        if (!wanted.isEmpty() && entry.record.filename.compare(wanted, m_case) == 0)
             names.append(name);
     }
     return names;

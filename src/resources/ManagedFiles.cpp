@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/ManagedFiles.h"
 
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
@@ -69,17 +70,15 @@ bool ManagedFiles::areOf(const QByteArray& manifestHash) const
 
 bool ManagedFiles::isManaged(const QString& path) const
 {
-    const QString disabledEnding = ".disabled";
     const QString file = QDir::cleanPath(QDir(m_gameRoot).absoluteFilePath(path));
-    return m_installedPaths.contains(file) ||
-           (file.endsWith(disabledEnding) && m_installedPaths.contains(file.chopped(disabledEnding.size())));
+    return m_installedPaths.contains(file) || m_installedPaths.contains(enabledName(file));
 }
 
 QStringList ManagedFiles::unmanagedMods() const
 {
     QStringList names;
     for (const QString name : {"*.jar", "*.zip", "*.litemod", "*.nilmod"})
-        names << name << name + ".disabled";
+        names << name << disabledName(name);
     const QDir game(m_gameRoot);
     QStringList mods;
     for (const char* folder : {"mods", "coremods", "nilmods"}) {

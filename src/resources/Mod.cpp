@@ -1,13 +1,14 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/Mod.h"
 
+#include "core/DisabledName.h"
 #include "resources/ModUtils.h"
 
 #include <QDebug>
 
 Mod::Mod(const QFileInfo& file) : Resource(file)
 {
-    setEnabled(file.suffix() != "disabled"); // loaders pass over such folders too
+    setEnabled(!isDisabledName(file.fileName())); // loaders pass over such folders too
 }
 
 void Mod::setDetails(const ModDetails& details)

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/Resource.h"
 
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/StringUtils.h"
@@ -12,8 +13,6 @@
 #include <QMetaEnum>
 
 namespace {
-
-const QString disabledSuffix = ".disabled";
 
 /// Without an article, or a common misspelling of it.
 QStringView sortedName(const QString& name)
@@ -63,11 +62,9 @@ void Resource::parseFile()
     if (!m_file.isFile())
         return;
 
-    m_name = m_internalId;
-    if (m_name.endsWith(disabledSuffix)) {
-        m_name.chop(disabledSuffix.size());
+    m_name = enabledName(m_internalId);
+    if (isDisabledName(m_internalId))
         m_isEnabled = false;
-    }
     m_type = ResourceType::SINGLEFILE;
     static const std::pair<QString, ResourceType> kinds[] = {
         {".zip", ResourceType::ZIPFILE},
@@ -86,8 +83,7 @@ void Resource::parseFile()
 
 QString Resource::enabledFileName() const
 {
-    const bool hasSuffix = !m_isEnabled && m_internalId.endsWith(disabledSuffix);
-    return hasSuffix ? m_internalId.chopped(disabledSuffix.size()) : m_internalId;
+    return m_isEnabled ? m_internalId : enabledName(m_internalId);
 }
 
 QString Resource::sizeText() const
@@ -164,16 +160,11 @@ bool Resource::enable(EnableAction action)
         return false;
 
     const QString path = m_file.absoluteFilePath();
-    QString newPath = path;
-    if (!enable) {
-        newPath += disabledSuffix;
-        if (QFileInfo::exists(newPath))
-            newPath = getUniqueResourceName(newPath);
-    } else if (path.endsWith(disabledSuffix)) {
-        newPath.chop(disabledSuffix.size());
-    } else {
+    if (enable && !isDisabledName(path))
         return false;
-    }
+    QString newPath = enable ? enabledName(path) : disabledName(path);
+    if (!enable && QFileInfo::exists(newPath))
+        newPath = getUniqueResourceName(newPath);
     if (!QFile(path).rename(newPath))
         return false;
     setFile(QFileInfo(newPath));
@@ -195,7 +186,7 @@ bool Resource::destroy(const QDir& indexFolder)
         return QFileInfo::exists(other) &&
                ResourceRecords::isAbout(ResourceRecords(indexFolder).find(enabledFileName()), other);
     };
-    if (!hasRecord(enabledPath) && !hasRecord(enabledPath + disabledSuffix))
+    if (!hasRecord(enabledPath) && !hasRecord(disabledName(enabledPath)))
         destroyMetadata(indexFolder);
     return true;
 }

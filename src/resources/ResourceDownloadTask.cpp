@@ -2,6 +2,7 @@
 #include "resources/ResourceDownloadTask.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "instances/BaseInstance.h"
 #include "instances/ModTarget.h"
@@ -64,7 +65,7 @@ public:
         , m_isUpdate(!oldFileName.isEmpty())
         , m_wantedName(version.fileName)
         // Its ending tells how to read it, and no loader takes it for a mod if the launcher is killed.
-        , m_hiddenName(FS::nameForCopy() + '.' + QFileInfo(m_wantedName).suffix() + ".disabled")
+        , m_hiddenName(disabledName(FS::nameForCopy() + '.' + QFileInfo(m_wantedName).suffix()))
         , m_hiddenPath(m_folder.filePath(m_hiddenName))
         , m_record(V1::createModFormat(project, version))
         , m_oldFileName(oldFileName)
@@ -114,7 +115,7 @@ private:
 /// The name on the disk, enabled or disabled; empty when there is no such file.
 QString ResourceDownloadTask::Installation::find(const QString& fileName) const
 {
-    for (const QString& name : {fileName, fileName + ".disabled"}) {
+    for (const QString& name : {fileName, disabledName(fileName)}) {
         if (!fileName.isEmpty() && m_folder.exists(name))
             return name;
     }
@@ -133,7 +134,7 @@ V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) co
 QString ResourceDownloadTask::Installation::findRecorded(const QString& fileName) const
 {
     const QString name = find(fileName);
-    const QString twin = fileName + ".disabled";
+    const QString twin = disabledName(fileName);
     const auto isIt = [this, record = recordOf(fileName)](const QString& file) {
         return ResourceRecords::isAbout(record, m_folder.filePath(file));
     };
@@ -207,8 +208,8 @@ QString ResourceDownloadTask::Installation::install()
 
     const QString oldFile = findRecorded(m_oldFileName);
     const QString namesake = find(fileName());
-    const bool staysDisabled = m_isUpdate && oldFile.endsWith(".disabled") && namesake != fileName();
-    const QString path = m_folder.filePath(staysDisabled ? fileName() + ".disabled" : fileName());
+    const bool staysDisabled = m_isUpdate && isDisabledName(oldFile) && namesake != fileName();
+    const QString path = m_folder.filePath(staysDisabled ? disabledName(fileName()) : fileName());
     if (const QString failure = putInPlace(path); !failure.isEmpty())
         return failure;
 

@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 // How the player changes the files of a folder.
+#include "core/DisabledName.h"
 #include "core/DroppedFiles.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
@@ -30,10 +31,8 @@ std::error_code copyOver(const QString& source, const QString& target, const Res
     const PSaveFile announcement(target); // else a folder scan would give the disabled file another name
     if (const auto error = FS::copyFile(source, target, {.overwrite = true, .isAborted = isAborted}))
         return error;
-    const QString suffix = ".disabled";
-    const bool isDisabled = target.endsWith(suffix);
-    const QString twin = isDisabled ? target.chopped(suffix.size()) : target + suffix;
-    if (!isDisabled && QFileInfo(twin).isFile() && isSameResource(target, twin))
+    const QString twin = switchedName(target);
+    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(target, twin))
         FS::deletePath(twin);
     const QString name = QFileInfo(target).fileName();
     const ResourceRecords::Record record = records.find(name);

@@ -2,6 +2,7 @@
 #include "resources/ResourceFolderLoadTask.h"
 
 #include "core/AppServices.h"
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "modplatform/ResourceRecords.h"
 #include "resources/SameResource.h"
@@ -115,7 +116,7 @@ private:
     bool isThere(const QString& fileName) const
     {
         const QString path = FS::PathCombine(m_folder.path, fileName);
-        return QFileInfo::exists(path) || QFileInfo::exists(path + ".disabled") || QFileInfo::exists(path);
+        return QFileInfo::exists(path) || QFileInfo::exists(disabledName(path)) || QFileInfo::exists(path);
     }
 
     const ResourceFolderLoadTask::Folder m_folder;

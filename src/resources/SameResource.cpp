@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/SameResource.h"
 
+#include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "resources/Mod.h"
 #include "resources/ModUtils.h"
@@ -42,11 +43,11 @@ QString getUniqueResourceName(const QString& path)
     static const QRegularExpression suffix("\\.(disabled|duplicate\\d*)$");
     const qsizetype end = path.indexOf(suffix);
     const QFileInfo enabled(path.left(end));
-    if (end < 0 || (path.endsWith(".disabled") && !enabled.exists()))
+    if (end < 0 || (isDisabledName(path) && !enabled.exists()))
         return path;
     const QDir folder = enabled.dir();
     const auto isFree = [&folder](const QString& name) {
-        return !folder.exists(name) && !folder.exists(name + ".disabled");
+        return !folder.exists(name) && !folder.exists(disabledName(name));
     };
-    return folder.filePath(freeFileName(enabled.fileName(), isFree) + ".disabled");
+    return folder.filePath(disabledName(freeFileName(enabled.fileName(), isFree)));
 }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/DisabledMods.h"
 
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "resources/ManagedFiles.h"
 
@@ -11,8 +12,6 @@
 #include <utility>
 
 namespace {
-
-const QString disabledEnding = QStringLiteral(".disabled");
 
 QString pathOfEnabledOnes(const QString& gameRoot)
 {
@@ -26,9 +25,9 @@ DisabledMods::DisabledMods(const QString& gameRoot) : m_gameRoot(gameRoot)
     const ManagedFiles managed(gameRoot);
     for (const ManagedFiles::File& file : managed.files()) {
         const QString path = file.isOptional ? managed.resolveManagedPath(file.location) : QString();
-        if (path.isEmpty() || QFileInfo::exists(path) || !QFileInfo::exists(path + disabledEnding))
+        if (path.isEmpty() || QFileInfo::exists(path) || !QFileInfo::exists(disabledName(path)))
             continue;
-        if (!ManagedFiles::fileMatchesHash(path + disabledEnding, file.linkedHash)) {
+        if (!ManagedFiles::fileMatchesHash(disabledName(path), file.linkedHash)) {
             m_modified = file.location;
             return;
         }
@@ -58,7 +57,7 @@ bool DisabledMods::enable()
     const ManagedFiles managed(m_gameRoot);
     return std::ranges::all_of(std::as_const(m_locations), [&managed](const QJsonValue& location) {
         const QString path = managed.resolveManagedPath(location.toString());
-        return !path.isEmpty() && QFile::rename(path + disabledEnding, path);
+        return !path.isEmpty() && QFile::rename(disabledName(path), path);
     });
 }
 
@@ -73,9 +72,9 @@ bool DisabledMods::disableAgain()
         const QString location = managed.file(mod.key()).location;
         const QString path = managed.resolveManagedPath(location.isEmpty() ? mod.value().toString() : location);
         const bool isEnabled = !path.isEmpty() && QFileInfo::exists(path);
-        if (isEnabled && !QFile::rename(path, path + disabledEnding))
+        if (isEnabled && !QFile::rename(path, disabledName(path)))
             areDisabled = false;
-        else if (!isEnabled && !QFileInfo::exists(path + disabledEnding))
+        else if (!isEnabled && !QFileInfo::exists(disabledName(path)))
             qInfo().noquote() << "Official pack:" << mod.key() << "was disabled, and is no longer there";
     }
     QFile::remove(pathOfEnabledOnes(m_gameRoot));
