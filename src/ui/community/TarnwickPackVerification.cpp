@@ -2,6 +2,7 @@
 #include "ui/community/TarnwickPack.h"
 
 #include "core/BuildConfig.h"
+#include "core/DisabledName.h"
 #include "resources/ManagedFiles.h"
 #include "ui/community/Bilingual.h"
 
@@ -21,8 +22,8 @@ QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, con
     if (!file.isInstalled())
         return {};
     QString path = managed.resolveManagedPath(file.location);
-    if (file.isOptional && !path.isEmpty() && !QFile::exists(path) && QFile::exists(path + ".disabled"))
-        path = managed.resolveManagedPath(file.location + ".disabled");
+    if (file.isOptional && !path.isEmpty() && !QFile::exists(path) && QFile::exists(disabledName(path)))
+        path = managed.resolveManagedPath(disabledName(file.location));
     if (path.isEmpty())
         return words.text("Chemin de fichier géré incorrect.", "Invalid managed file path.");
     if (!ManagedFiles::fileMatchesHash(path, file.hash()))
