@@ -105,9 +105,9 @@ bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
     if (!tryToRun(request))
         return false;
     QString problem = request->failReason();
-    const QJsonValue data = request->answer()["data"]; // of a single file, it may be no list
+    const QJsonArray files = request->wasSuccessful() ? ResourceAPI::entriesOf(request->answer()) : QJsonArray();
     try {
-        for (const QJsonValue value : data.isObject() ? QJsonArray{data} : data.toArray()) {
+        for (const QJsonValue value : files) {
             const ModPlatform::IndexedVersion version = FlameMod::loadIndexedPackVersion(value.toObject());
             if (const auto file = installed.files.find(version.fileId.toInt()); file != installed.files.end())
                 file->version = version;

@@ -112,15 +112,14 @@ void FlamePackExportTask::getProjectsInfo()
     const ResourceAPI& api = ResourceAPI::of(ResourceProvider::CurseForge);
     const auto request = ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids);
     run(request, [this, request = request.get()] {
-        readProjects(request->answer()["data"]);
+        readProjects(ResourceAPI::entriesOf(request->answer()));
         packFiles();
     });
 }
 
-/// One project, or a list of them.
-void FlamePackExportTask::readProjects(const QJsonValue& data)
+void FlamePackExportTask::readProjects(const QJsonArray& projects)
 {
-    for (const QJsonValue& value : data.isArray() ? data.toArray() : QJsonArray{data}) {
+    for (const QJsonValue& value : projects) {
         ModPlatform::IndexedPack project;
         try {
             FlameMod::loadIndexedPack(project, Json::requireIsType<QJsonObject>(value));

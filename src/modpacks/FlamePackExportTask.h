@@ -53,7 +53,7 @@ private:
     Task::Ptr createHasher(const PendingFile& file);
     void readMatches(const QJsonDocument& answer);
     void getProjectsInfo();
-    void readProjects(const QJsonValue& data);
+    void readProjects(const QJsonArray& projects);
     void packFiles();
     QByteArray generateIndex() const;
     QJsonArray generateLoaders() const;

@@ -42,22 +42,13 @@ auto fillPack(const IndexedPack::Ptr& pack, Load load)
 {
     return [pack, load](const QJsonDocument& answer) {
         try {
-            load(*pack, Json::requireObject(answer));
+            load(*pack, answer);
         } catch (const Json::JsonException& e) {
             qDebug() << answer;
             qWarning() << "Error while reading External resource API resource info:" << e.what();
         }
         return pack;
     };
-}
-
-/// CurseForge wraps its lists in an object. A bare object is the one version that was asked for.
-QJsonArray versionsOf(const QJsonDocument& answer)
-{
-    if (answer.isArray())
-        return answer.array();
-    const QJsonObject object = answer.object();
-    return object.contains("data") ? object["data"].toArray() : QJsonArray{object};
 }
 
 } // namespace
@@ -69,6 +60,15 @@ const ResourceAPI& ResourceAPI::of(ModPlatform::ResourceProvider provider)
     if (provider == ModPlatform::ResourceProvider::CurseForge)
         return flame;
     return modrinth;
+}
+
+QJsonArray ResourceAPI::entriesOf(const QJsonDocument& answer)
+{
+    if (answer.isArray())
+        return answer.array();
+    const QJsonObject object = answer.object();
+    const QJsonValue entries = object.contains("data") ? object["data"] : object; // CurseForge wraps all it sends
+    return entries.isArray() ? entries.toArray() : QJsonArray{entries};
 }
 
 JsonRequest::Ptr ResourceAPI::get(const QString& name, const QString& address)
@@ -128,8 +128,8 @@ JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const 
                                              bool askRetry) const
 {
     return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback,
-                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonObject& answer) {
-                            loadIndexedPack(pack, answer.contains("data") ? answer["data"].toObject() : answer);
+                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
+                            loadIndexedPack(pack, entriesOf(answer).at(0).toObject());
                         }));
 }
 
@@ -137,9 +137,10 @@ JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
                                            const Callback<IndexedPack::Ptr>& callback) const
 {
     const QString id = args.pack->projectId.toString();
-    return withHandlers(
-        get(id + "::GetExtraData", getExtraDataURL(id)), callback,
-        fillPack(args.pack, [this](IndexedPack& pack, const QJsonObject& answer) { loadExtraPackData(pack, answer); }));
+    return withHandlers(get(id + "::GetExtraData", getExtraDataURL(id)), callback,
+                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
+                            loadExtraPackData(pack, Json::requireObject(answer));
+                        }));
 }
 
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
@@ -159,7 +160,7 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
         order.append(ModPlatform::DataPack);
     const auto read = [this, order, type = args.resourceType, installed = args.installed](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
-        for (const QJsonValue& value : versionsOf(answer)) {
+        for (const QJsonValue& value : entriesOf(answer)) {
             try {
                 const QJsonObject object = value.toObject();
                 const IndexedVersion version =
@@ -185,7 +186,7 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         wish.games.append(args.mcVersion.toString());
     const auto read = [this, wish](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
-        for (const QJsonValue& value : versionsOf(answer)) {
+        for (const QJsonValue& value : entriesOf(answer)) {
             try {
                 const IndexedVersion version =
                     loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod, wish.loaders);

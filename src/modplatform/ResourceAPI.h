@@ -75,6 +75,8 @@ public:
 
     /// The client of the platform. It lives as long as the program.
     static const ResourceAPI& of(ModPlatform::ResourceProvider provider);
+    /// The projects or versions of a successful answer, also when one was asked for and comes without a list.
+    static QJsonArray entriesOf(const QJsonDocument& answer);
 
     virtual ~ResourceAPI() = default;
 

@@ -36,15 +36,6 @@ protected:
     }
 };
 
-/// When one project was asked for, it comes without a list around it.
-QJsonArray projectsOf(const QJsonDocument& answer, ResourceProvider provider)
-{
-    if (answer.isArray())
-        return answer.array();
-    const QJsonValue content = provider == ResourceProvider::CurseForge ? answer["data"] : answer.object();
-    return content.isArray() ? content.toArray() : QJsonArray{content};
-}
-
 } // namespace
 
 EnsureMetadataTask::EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
@@ -231,7 +222,7 @@ void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
         return;
     }
     QList<ModPlatform::IndexedPack> projects;
-    for (const QJsonValue& value : projectsOf(answered.answer(), m_provider)) {
+    for (const QJsonValue& value : ResourceAPI::entriesOf(answered.answer())) {
         try {
             ModPlatform::IndexedPack project;
             ResourceAPI::of(m_provider).loadIndexedPack(project, Json::requireIsType<QJsonObject>(value));

@@ -2,7 +2,6 @@
 #include "resources/FlameCheckUpdate.h"
 
 #include "core/AppServices.h"
-#include "core/Json.h"
 #include "core/SettingsObject.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
@@ -66,13 +65,7 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
 {
     setStatus(tr("Parsing the API response from CurseForge for '%1'...").arg(installed.resource->name()));
     ModPlatform::IndexedPack project;
-    try {
-        const auto files = Json::requireIsType<QJsonArray>(Json::requireObject(answer), "data");
-        FlameMod::loadIndexedPackVersions(project, files);
-    } catch (const Json::JsonException& e) {
-        qCritical() << "Failed to parse response from a version request." << e.what();
-        qDebug() << answer;
-    }
+    FlameMod::loadIndexedPackVersions(project, ResourceAPI::entriesOf(answer));
 
     const ModPlatform::VersionWish wish = createWish(installed);
     const auto newest = chooseVersion(project.versions, wish);
@@ -117,7 +110,7 @@ JsonRequest::Ptr FlameCheckUpdate::requestBlockedProjects()
     const ResourceAPI& api = ResourceAPI::of(ResourceProvider::CurseForge);
     const auto request = ids.size() == 1 ? api.getProject(ids.first(), false) : api.getProjects(ids);
     connect(request.get(), &Task::succeeded, this,
-            [this, asked = request.get()] { reportBlocked(asked->answer()["data"]); });
+            [this, asked = request.get()] { reportBlocked(ResourceAPI::entriesOf(asked->answer())); });
     connect(request.get(), &Task::failed, this, [this](const QString& reason) {
         for (const Blocked& blocked : std::as_const(m_blocked))
             report(blocked.installed, reason);
@@ -125,11 +118,10 @@ JsonRequest::Ptr FlameCheckUpdate::requestBlockedProjects()
     return request;
 }
 
-void FlameCheckUpdate::reportBlocked(const QJsonValue& projects)
+void FlameCheckUpdate::reportBlocked(const QJsonArray& projects)
 {
     QHash<int, QString> pages;
-    // A project that was asked for alone comes without a list around it.
-    for (const QJsonValue& project : projects.isArray() ? projects.toArray() : QJsonArray{projects})
+    for (const QJsonValue& project : projects)
         pages.insert(project["id"].toInt(), project["links"]["websiteUrl"].toString());
 
     for (const Blocked& blocked : std::as_const(m_blocked)) {

@@ -29,7 +29,7 @@ private:
     void requestDetails();
     Net::JsonRequest::Ptr requestChangelog(qsizetype update);
     Net::JsonRequest::Ptr requestBlockedProjects();
-    void reportBlocked(const QJsonValue& projects);
+    void reportBlocked(const QJsonArray& projects);
 
     QList<Blocked> m_blocked;
     int m_unanswered = 0; ///< requests one after the other

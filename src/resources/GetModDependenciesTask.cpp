@@ -233,12 +233,9 @@ Net::JsonRequest::Ptr GetModDependenciesTask::getProjectInfo(const PackDependenc
 
 void GetModDependenciesTask::readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer)
 {
-    const Provider provider = found->pack->provider;
     try {
-        QJsonObject project = Json::requireObject(answer);
-        if (provider == ResourceProvider::CurseForge)
-            project = Json::requireIsType<QJsonObject>(project, "data");
-        ResourceAPI::of(provider).loadIndexedPack(*found->pack, project);
+        const QJsonObject project = ResourceAPI::entriesOf(answer).at(0).toObject();
+        ResourceAPI::of(found->pack->provider).loadIndexedPack(*found->pack, project);
     } catch (const Json::JsonException& e) {
         m_found.removeOne(found);
         qDebug() << answer;
