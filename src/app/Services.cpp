@@ -210,7 +210,7 @@ void Services::loadMetaCache()
     for (const auto& [base, folder] : bases)
         m_metacache->addBase(base, QDir(folder).absolutePath());
     m_metacache->Load();
-    // A download goes when it has been installed. This is for what was not; pictures and news are shown again.
+    // Mostly archives that have been installed. Pictures and news are shown again.
     const auto deleteOldFiles = [this] {
         m_metacache->deleteOldFiles(m_metacache->getBasePath("general"), {"logos", "images", "feed"});
     };

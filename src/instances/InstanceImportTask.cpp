@@ -161,8 +161,6 @@ void InstanceImportTask::executeTask()
     setAbortable(true);
     if (m_sourceUrl.isLocalFile()) {
         m_archivePath = m_sourceUrl.toLocalFile();
-        if (const auto download = AppServices::instance()->metacache()->useOf(m_archivePath))
-            deleteWhenCommitted(download);
         processZipPack();
     } else {
         setStatus(tr("Downloading modpack:\n%1").arg(m_sourceUrl.toDisplayString()));
@@ -186,7 +184,6 @@ void InstanceImportTask::downloadFromUrl()
     const AppServices* const app = AppServices::instance();
     const MetaEntryPtr entry = app->metacache()->entryOfLink("general", m_sourceUrl);
     m_archivePath = entry->getFullPath();
-    deleteWhenCommitted(app->metacache()->use(entry));
 
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
     const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);

@@ -4,10 +4,7 @@
 #include "instances/InstanceName.h"
 #include "tasks/Task.h"
 
-#include <memory>
-
 class BaseInstance;
-class PassingDownload;
 class SettingsObject;
 
 /// Builds an instance in a staging folder, which `InstanceStaging` provides and puts into its place afterwards.
@@ -56,10 +53,6 @@ protected:
     /// An empty id keeps the one that is set.
     void setOverridesExisting(bool overrides, const QString& instanceId);
     void addObsoleteFiles(const QStringList& paths) { m_obsoleteFiles += paths; }
-
-    /// For each download that nobody needs once the instance is in its place: it goes then, and stays for another try
-    /// when this task fails.
-    void deleteWhenCommitted(const std::shared_ptr<PassingDownload>& download);
 
 private:
     SettingsObject* m_globalSettings = nullptr;

@@ -108,25 +108,16 @@ ArchiveDownloadTask::ArchiveDownloadTask(const QUrl& url, const QString& finalPa
 {
 }
 
-void ArchiveDownloadTask::deleteDownload()
-{
-    if (m_archive)
-        m_archive->setInstalled();
-    m_archive.reset();
-}
-
 void ArchiveDownloadTask::executeTask()
 {
     setStatus(tr("Downloading Java"));
 
-    HttpMetaCache& cache = *AppServices::instance()->metacache();
-    m_cacheEntry = cache.resolveEntry("java", m_url.fileName(QUrl::FullyDecoded));
-    m_archive = cache.use(m_cacheEntry);
+    m_cacheEntry = AppServices::instance()->metacache()->entryOfLink("java", m_url);
     if (!hasChecksum()) {
-        download(!m_cacheEntry->stale);
+        download(false);
         return;
     }
-    // The cached archive may be another runtime's of the same name. To read a large one takes a second.
+    // The link may have led to another runtime before. To read a large archive takes a second.
     const auto check =
         makeShared<WorkerTask<bool>>([archive = m_cacheEntry->getFullPath(), algorithm = algorithm(),
                                       hash = m_checksumHash] { return Net::hasDigest(archive, algorithm, hash); });
@@ -332,7 +323,6 @@ void InstallTask::emitSucceeded()
         return;
     }
     m_staging.reset();
-    m_download->deleteDownload();
     SequentialTask::emitSucceeded();
 }
 

@@ -11,7 +11,6 @@
 #include <functional>
 #include <optional>
 
-class PassingDownload;
 struct MetaEntry;
 namespace Net {
 class NetRequest;
@@ -28,9 +27,6 @@ class DownloadTask : public Task
 
 public:
     bool abort() override;
-
-    /// The runtime is in its place.
-    virtual void deleteDownload() {}
 
 protected:
     DownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType, const QString& checksumHash);
@@ -54,7 +50,7 @@ private:
     Task::Ptr m_part;
 };
 
-/// For runtimes that come as an archive with one folder at the top. It stays in the cache until the runtime is there.
+/// For runtimes that come as an archive with one folder at the top.
 class ArchiveDownloadTask : public DownloadTask
 {
     Q_OBJECT
@@ -62,8 +58,6 @@ class ArchiveDownloadTask : public DownloadTask
 public:
     ArchiveDownloadTask(const QUrl& url, const QString& finalPath, const QString& checksumType,
                         const QString& checksumHash);
-
-    void deleteDownload() override;
 
 protected:
     void executeTask() override;
@@ -73,7 +67,6 @@ private:
     void extract(const QString& archivePath);
 
     std::shared_ptr<MetaEntry> m_cacheEntry;
-    std::shared_ptr<PassingDownload> m_archive;
 };
 
 /// For runtimes that come as a JSON list of files.
@@ -147,7 +140,7 @@ private:
     const Metadata m_runtime;
     const QString m_finalPath;
     std::optional<JavaStaging> m_staging;
-    shared_qobject_ptr<DownloadTask> m_download;
+    Task::Ptr m_download;
 };
 
 /// The caller starts the task. All who need the runtime at the same time share one installation, which goes on while

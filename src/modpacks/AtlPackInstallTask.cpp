@@ -24,6 +24,11 @@ namespace ATLauncher {
 
 namespace {
 
+MetaEntryPtr entryOf(const QUrl& url)
+{
+    return AppServices::instance()->metacache()->entryOfLink("ATLauncherPacks", url);
+}
+
 Net::NetRequest::Ptr makeDownload(const QUrl& url, const MetaEntryPtr& entry, QCryptographicHash::Algorithm algorithm,
                                   const QString& digest)
 {
@@ -80,25 +85,15 @@ bool PackInstallTask::fetchVersion()
     return game != nullptr;
 }
 
-/// For a file that may have changed at its address. The cache keeps its own entry, should the request fail.
-MetaEntryPtr PackInstallTask::staleEntry(const QString& path)
-{
-    HttpMetaCache& cache = *AppServices::instance()->metacache();
-    auto entry = std::make_shared<MetaEntry>(*cache.resolveEntry("ATLauncherPacks", path));
-    entry->stale = true;
-    deleteWhenCommitted(cache.use(entry));
-    return entry;
-}
-
 bool PackInstallTask::installConfigs()
 {
     if (m_packVersion.noConfigs)
         return true;
     setStatus(tr("Downloading configs..."));
-    const MetaEntryPtr entry = staleEntry(QString("Configs/%1/%2.zip").arg(m_packSafeName, m_versionName));
+    const QUrl url = versionUrl("Configs.zip");
+    const MetaEntryPtr entry = entryOf(url);
     const auto job = makeShared<NetJob>(tr("Config download"), AppServices::instance()->network());
-    job->addNetAction(
-        makeDownload(versionUrl("Configs.zip"), entry, QCryptographicHash::Sha1, m_packVersion.configs.sha1));
+    job->addNetAction(makeDownload(url, entry, QCryptographicHash::Sha1, m_packVersion.configs.sha1));
     if (!runJob(job))
         return false;
 
@@ -166,21 +161,12 @@ bool PackInstallTask::isKnown(const VersionMod& mod)
 /// Returns where the file will lie.
 QString PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
 {
-    const MetaEntryPtr entry = cacheEntryOf(mod);
-    const QString url = mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url;
-    job.addNetAction(makeDownload(QUrl(url), entry, QCryptographicHash::Md5, mod.md5));
-    return entry->getFullPath();
-}
-
-/// The service may give files of one name to several mods.
-MetaEntryPtr PackInstallTask::cacheEntryOf(const VersionMod& mod)
-{
-    const QFileInfo file(mod.file);
-    const QString name = file.completeBaseName() + '-' + mod.md5 + '.' + file.suffix();
-    MetaEntryPtr entry = staleEntry(takeFreeName(name, m_cachedFiles));
-    if (mod.md5.isEmpty()) // what lies there may come from another pack
+    const QUrl url(mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url);
+    const MetaEntryPtr entry = entryOf(url);
+    if (entry->md5sum != mod.md5) // "not modified" must not be the answer for another file
         entry->refetch();
-    return entry;
+    job.addNetAction(makeDownload(url, entry, QCryptographicHash::Md5, mod.md5));
+    return entry->getFullPath();
 }
 
 /// Has the player fetch the mods that the service gives only to people. Returns where each of them lies, or an empty

@@ -9,7 +9,6 @@ namespace Meta {
 class Version;
 }
 struct Library;
-struct MetaEntry;
 class NetJob;
 
 namespace ATLauncher {
@@ -49,8 +48,6 @@ private:
     std::optional<QStringList> supplyMods(const QList<VersionMod>& mods);
     QString addDownload(NetJob& job, const VersionMod& mod);
     bool queue(const VersionMod& mod, const QString& localPath);
-    std::shared_ptr<MetaEntry> cacheEntryOf(const VersionMod& mod);
-    std::shared_ptr<MetaEntry> staleEntry(const QString& path);
 
     // For the components, in `AtlPackComponents.cpp`.
     VersionPtr loadComponent(const QString& uid, const QString& version);
@@ -72,7 +69,6 @@ private:
 
     QList<PackFile> m_files; ///< that are on the disk now, or will be
     QStringList m_jarMods;   ///< where they will be
-    QSet<QString> m_cachedFiles;
 };
 
 } // namespace ATLauncher

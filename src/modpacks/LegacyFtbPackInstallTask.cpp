@@ -44,9 +44,7 @@ bool PackInstallTask::downloadPack()
     const QString folder = m_pack.type == PackType::Private ? "privatepacks/" : "modpacks/";
     url.setPath(url.path() + folder + path, QUrl::TolerantMode);
 
-    HttpMetaCache& cache = *AppServices::instance()->metacache();
-    const MetaEntryPtr entry = cache.entryOfLink("FTBPacks", url);
-    deleteWhenCommitted(cache.use(entry));
+    const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("FTBPacks", url);
     m_archivePath = entry->getFullPath();
     const auto job = makeShared<NetJob>("Download FTB Pack", m_network);
     job->addNetAction(Net::Download::makeCached(url, entry, Net::NetRequest::AutoRetry));

@@ -13,7 +13,6 @@ bool SingleZipPackInstallTask::fetchPack()
     setStatus(tr("Downloading modpack:\n%1").arg(m_sourceUrl.toDisplayString()));
     const AppServices* const app = AppServices::instance();
     const MetaEntryPtr entry = app->metacache()->entryOfLink("general", m_sourceUrl);
-    deleteWhenCommitted(app->metacache()->use(entry));
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
     const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
     job->addNetAction(download);

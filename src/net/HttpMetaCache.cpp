@@ -66,6 +66,11 @@ MetaEntryPtr entryFromJson(const QJsonObject& json)
     return entry;
 }
 
+QDateTime yesterday()
+{
+    return QDateTime::currentDateTime().addDays(-1);
+}
+
 /// Also lists empty folders. Goes into no links.
 QStringList listBefore(const QDateTime& time, const QString& folder, const QStringList& skippedNames)
 {
@@ -97,17 +102,6 @@ void removeEmptyFolders(QString folder, const QString& root)
 }
 
 } // namespace
-
-PassingDownload::PassingDownload(HttpMetaCache* cache, const MetaEntry& entry)
-    : m_cache(cache), m_path(entry.getFullPath())
-{
-}
-
-PassingDownload::~PassingDownload()
-{
-    if (m_isInstalled && m_cache)
-        m_cache->deleteFile(m_path);
-}
 
 QString MetaEntry::getFullPath() const
 {
@@ -221,6 +215,8 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
     const MetaEntryPtr known = intactEntry(base, path);
     if (!known)
         return staleEntry(base, path);
+    FS::updateTimestamp(known->getFullPath());
+    known->localChangedTimestamp = QFileInfo(known->getFullPath()).lastModified().toMSecsSinceEpoch();
     auto entry = std::make_shared<MetaEntry>(*known); // which stays as it is should this request fail
     entry->stale = true;
     return entry;
@@ -259,7 +255,7 @@ bool HttpMetaCache::evictAll()
         for (const QString& path : base->entries.keys()) {
             const MetaEntryPtr entry = base->entries.value(path);
             const QString file = FS::PathCombine(base->folder, path);
-            if (useOf(file))
+            if (path.startsWith(linksFolder + '/') && QFileInfo(file).lastModified() > yesterday())
                 continue;
             if (intactEntry(base.key(), path)) {
                 allDeleted = QFile::remove(file) && allDeleted;
@@ -273,23 +269,8 @@ bool HttpMetaCache::evictAll()
     return allDeleted;
 }
 
-std::shared_ptr<PassingDownload> HttpMetaCache::use(const MetaEntryPtr& entry)
-{
-    std::weak_ptr<PassingDownload>& known = m_usedFiles[entry->getFullPath()];
-    std::shared_ptr<PassingDownload> use = known.lock();
-    if (!use)
-        known = use = std::make_shared<PassingDownload>(this, *entry);
-    return use;
-}
-
-std::shared_ptr<PassingDownload> HttpMetaCache::useOf(const QString& path) const
-{
-    return m_usedFiles.value(path).lock();
-}
-
 void HttpMetaCache::deleteFile(const QString& path)
 {
-    m_usedFiles.remove(path);
     for (Base& base : m_bases)
         base.entries.remove(nameWithin(base.folder, path));
     SaveEventually();
@@ -312,15 +293,14 @@ bool HttpMetaCache::isDownload(const QString& path, const QString& folder) const
 
 void HttpMetaCache::deleteOldFiles(const QString& folder, const QStringList& keptNames)
 {
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    auto search = std::make_unique<WorkerTask<QStringList>>([=] { return listBefore(yesterday, folder, keptNames); });
+    auto search = std::make_unique<WorkerTask<QStringList>>([=] { return listBefore(yesterday(), folder, keptNames); });
     connect(search.get(), &Task::succeeded, this, [this, folder, search = search.get()] {
         for (const QString& path : search->result()) {
             if (!isDownload(path, folder))
                 continue;
             if (QFileInfo(path).isDir())
-                QDir().rmdir(path); // a download may have begun there
-            else if (!useOf(path))
+                QDir().rmdir(path);                                // a download may have begun there
+            else if (QFileInfo(path).lastModified() < yesterday()) // else it has been fetched again meanwhile
                 deleteFile(path);
         }
     });

@@ -1,10 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include <QHash>
 #include <QMap>
 #include <QObject>
-#include <QPointer>
 #include <QTimer>
 #include <QUrl>
 
@@ -33,25 +31,7 @@ struct MetaEntry
 
 using MetaEntryPtr = std::shared_ptr<MetaEntry>;
 
-class HttpMetaCache;
 class Task;
-
-/// A downloaded file that is needed only until something has been installed from it. All who do that at the same time
-/// share one of these, and the file goes with the last of them. It stays for another try when nothing was installed.
-class PassingDownload
-{
-public:
-    PassingDownload(HttpMetaCache* cache, const MetaEntry& entry);
-    ~PassingDownload();
-    Q_DISABLE_COPY(PassingDownload)
-
-    void setInstalled() { m_isInstalled = true; }
-
-private:
-    const QPointer<HttpMetaCache> m_cache;
-    const QString m_path;
-    bool m_isInstalled = false;
-};
 
 /// Remembers, over restarts, which downloaded files are still fresh. Files lie in named base folders;
 /// the bases are added first, then `Load` reads what was known of them.
@@ -75,20 +55,17 @@ public:
     MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
 
     /// The entry of the file behind a link, always stale, as its next version may have the same link. Each link has a
-    /// place of its own, where the file keeps its name.
+    /// place of its own, where the file keeps its name. A copy that is there already gets the current date, so that
+    /// `evictAll` and `deleteOldFiles` leave it to whoever installs it.
     MetaEntryPtr entryOfLink(const QString& base, const QUrl& link);
 
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
-    /// Deletes all files as they were downloaded, but for those in use. What others have put among them stays.
+    /// Deletes all files as they were downloaded, except the archives that were fetched from links within the last day:
+    /// something may be installing them. What others have put among the files stays.
     bool evictAll();
-
-    std::shared_ptr<PassingDownload> use(const MetaEntryPtr& entry);
-    /// Null when nobody uses the file.
-    std::shared_ptr<PassingDownload> useOf(const QString& path) const;
-    void deleteFile(const QString& path);
-    /// Deletes in the background the downloads that are in the folder for more than a day, but for folders of these
-    /// names. Players may have had a folder of that name before, with files of their own.
+    /// Deletes in the background the downloads in the folder that were fetched more than a day ago, but for folders of
+    /// these names. Players may have had a folder of that name before, with files of their own.
     void deleteOldFiles(const QString& folder, const QStringList& keptNames);
 
     void Load();
@@ -107,9 +84,9 @@ private:
 
     MetaEntryPtr intactEntry(const QString& base, const QString& path);
     bool isDownload(const QString& path, const QString& folder) const;
+    void deleteFile(const QString& path);
 
     QMap<QString, Base> m_bases;
-    QHash<QString, std::weak_ptr<PassingDownload>> m_usedFiles; ///< by path
     QString m_indexFile;
     QTimer m_saveTimer{this};
     std::unique_ptr<Task> m_search; ///< for old files

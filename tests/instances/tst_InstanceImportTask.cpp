@@ -444,29 +444,6 @@ private slots:
         }
     }
 
-    void deletesItsDownloadOnceTheInstanceIsThere()
-    {
-        HttpServer server;
-        server.on("/pack.zip", Answer(archiveOf({{"instance.cfg", "[General]\n"}})));
-        const MetaEntryPtr entry = m_cache->entryOfLink("general", server.url("/pack.zip"));
-        QVERIFY(import(server.url("/pack.zip"))->wasSuccessful());
-        QVERIFY(QFileInfo::exists(entry->getFullPath())); // kept for another try, in case a later step fails
-
-        // The second archive was downloaded earlier, to find out what it contains.
-        for (const QUrl& url : {server.url("/pack.zip"), QUrl::fromLocalFile(entry->getFullPath())}) {
-            FS::deletePath(staging());
-            FS::write(entry->getFullPath(), archiveOf({{"instance.cfg", "[General]\n"}}));
-            auto download = m_cache->use(entry);
-            auto task = import(url);
-            QCOMPARE(task->failReason(), "");
-            emit task->committed();
-            task.reset();
-            QVERIFY(QFileInfo::exists(entry->getFullPath()));
-            download.reset();
-            QTRY_COMPARE(listingOf("cache/links"), QStringList());
-        }
-    }
-
     void checksWhatAPlatformOffers_data()
     {
         QTest::addColumn<QString>("hashType");

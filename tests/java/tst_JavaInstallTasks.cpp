@@ -171,7 +171,7 @@ void tst_JavaInstallTasks::archiveDigest()
     QCOMPARE(installArchive(archive, type, right), QString());
     QCOMPARE(log.contains("has no checksum"), warns);
     QCOMPARE(installArchive(archive, type, right), QString());
-    QCOMPARE(m_server->hits("/jdk.tar.gz"), 1); // the second installation used the cache
+    QCOMPARE(m_server->hits("/jdk.tar.gz"), warns ? 2 : 1); // an unchecked copy may be out of date
 
     const QString wrong = QCryptographicHash::hash("other", algorithm).toHex();
     QCOMPARE(installArchive(archive, type, wrong).isEmpty(), warns);
@@ -330,7 +330,6 @@ void tst_JavaInstallTasks::replacesRuntime()
     QThreadPool::globalInstance()->waitForDone();
     QCOMPARE(listingOf(runtimes()), QStringList({"jdk/", "jdk/bin/", "jdk/bin/java"}));
     QCOMPARE(contentOf(m_target + "/bin/java"), "new");
-    QCOMPARE(listingOf(m_folder->filePath("cache")), QStringList()); // the archive is no longer needed
     if (inGame.isOpen())
         QCOMPARE(inGame.readAll(), "lib/a");
     QCOMPARE(contentOf(elsewhere + "/lib/a"), linkTarget.isEmpty() ? "" : "lib/a");

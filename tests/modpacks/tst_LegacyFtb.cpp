@@ -7,7 +7,6 @@
 #include "modpacks/LegacyFtbPackInstallTask.h"
 #include "modpacks/LegacyFtbPrivatePackManager.h"
 #include "modpacks/PackInstallation.h"
-#include "net/HttpMetaCache.h"
 
 #include <QTest>
 
@@ -207,10 +206,7 @@ private slots:
         QVERIFY(!QFileInfo(instance->gameRoot() + "/config").isSymLink());
         const QFileInfo mod(instance->gameRoot() + "/mods/a.jar");
         QVERIFY(!mod.exists() || mod.permission(QFile::ReadOwner | QFile::WriteOwner));
-        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // so the game starts offline
-
-        const QString downloads = m_launcher->services().metacache()->getBasePath("FTBPacks") + "/links";
-        QTRY_COMPARE(listingOf(downloads), QStringList()); // the archive is no longer needed
+        QVERIFY(QFile::exists("libraries/x/game/1/game-1.jar")); // it can be played offline
     }
 
     void staysInItsPlace()

@@ -190,6 +190,7 @@ private slots:
         QVERIFY(!known->stale); // else the entry would be forgotten when the server does not answer
 
         FS::write(known->getFullPath(), "damaged");
+        setFileTime(known->getFullPath(), QDateTime::currentDateTime().addSecs(-60));
         QCOMPARE(entryOfLink()->etag, "");
     }
 
@@ -284,47 +285,31 @@ private slots:
 
         addDownloaded("changed");
         QVERIFY(QFile::resize(m_data->path("packs/changed"), 1));
-        const auto use = m_cache->use(addDownloaded("used"));
         makeFiles(m_data->path("packs"), {"a/own"});
+        addDownloaded("links/1/installed today");
+        setFileTime(addDownloaded("links/2/old")->getFullPath(), QDateTime::currentDateTime().addDays(-2));
         QVERIFY(m_cache->evictAll());
-        QCOMPARE(listingOf(m_data->path("packs")), QStringList({"a/", "a/own", "changed", "used"}));
-        QVERIFY(m_cache->getEntry("packs", "used"));
-    }
-
-    void deletesWhatHasBeenInstalled()
-    {
-        const auto entryOfLink = [this] { return m_cache->entryOfLink("packs", QUrl("https://a/pack.zip")); };
-        const MetaEntryPtr pack = addDownloaded(entryOfLink()->relativePath);
-        const QString folder = m_data->path("packs/links");
-        m_cache->use(pack).reset(); // its installation has failed
-        QCOMPARE(listingOf(folder).size(), 2);
-
-        auto first = m_cache->use(pack);
-        auto second = m_cache->use(entryOfLink());
-        first->setInstalled();
-        first.reset();
-        QCOMPARE(m_cache->useOf(pack->getFullPath()), second);
-        QCOMPARE(listingOf(folder).size(), 2);
-        second.reset();
-        QTRY_COMPARE(listingOf(folder), QStringList());
-        QVERIFY(!m_cache->getEntry("packs", pack->relativePath));
+        QCOMPARE(filesOf(m_data->path("packs")), QStringList({"a/own", "changed", "links/1/installed today"}));
+        QVERIFY(m_cache->getEntry("packs", "links/1/installed today"));
     }
 
     /// But no files that the player had in a folder of this name.
     void deletesWhatIsLeftOfOtherDays()
     {
         m_cache->addBase("java", m_data->path("packs/java"));
-        const QStringList files = {"links/1/used",  "links/2/pack", "links/3/new",
-                                   "java/java.zip", "logos/a.png",  "photos/own.png"};
+        const auto entryOfLink = [this] { return m_cache->entryOfLink("packs", QUrl("https://a/pack")); };
+        const QString fetchedAgain = entryOfLink()->relativePath;
+        const QStringList files = {"links/1/pack", "links/2/new", "java/java.zip", "logos/a.png", "photos/own.png"};
         makeFiles(m_data->path("packs"), files);
         addDownloaded("host/pack");
-        for (const QString& name : files + QStringList("host/pack"))
+        addDownloaded(fetchedAgain);
+        for (const QString& name : files + QStringList({"host/pack", fetchedAgain}))
             setFileTime(m_data->path("packs/" + name),
                         QDateTime::currentDateTime().addDays(name.contains("new") ? 0 : -2));
-        const auto use = m_cache->use(m_cache->staleEntry("packs", "links/1/used"));
         m_cache->deleteOldFiles(m_data->path("packs"), {"logos"});
+        QCOMPARE(entryOfLink()->etag, "\"v1\""); // the server may answer "not modified"
         QTRY_COMPARE(filesOf(m_data->path("packs")),
-                     QStringList({"links/1/used", "links/3/new", "logos/a.png", "photos/own.png"}));
+                     QStringList({"links/2/new", fetchedAgain, "logos/a.png", "photos/own.png"}));
     }
 };
 

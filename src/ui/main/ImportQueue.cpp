@@ -98,7 +98,7 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
 
 /// A file that CurseForge offers and that is here already. It gets a record, and takes the place of an older version,
 /// as if the player had chosen it among the downloads.
-bool installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
+void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
                       const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
 {
     const auto project = std::make_shared<ModPlatform::IndexedPack>();
@@ -107,14 +107,12 @@ bool installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
     const auto question = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
     waitWithProgress(*question, window);
     if (question->wasAborted() || !folder)
-        return false;
+        return;
     version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
     const bool isKnown = !project->slug.isEmpty(); // else the file goes there without a record
     ResourceDownloadTask installation(project, version, folder, isKnown, "standalone");
-    const bool isInstalled = runWithProgress(installation, window, 300ms);
-    if (isInstalled && folder)
+    if (runWithProgress(installation, window, 300ms) && folder)
         folder->update();
-    return isInstalled;
 }
 
 void importResource(const QPointer<InstanceBrowser>& browser, const QString& path, ModPlatform::ResourceType type,
@@ -141,22 +139,13 @@ void importResource(const QPointer<InstanceBrowser>& browser, const QString& pat
     if (!instance || refuseDuringUpdate(*instance, browser->window()))
         return;
 
-    bool isInstalled = false;
-    if (type == ModPlatform::ResourceType::WorldSave) {
-        isInstalled =
-            runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), browser->window(), 300ms);
-    } else if (version.projectId.isValid()) {
-        isInstalled = installFromFlame(path, version, listFor(type, *instance), browser->window());
-    } else if (const auto task = listFor(type, *instance)->createInstallTask({path});
-               runWithProgress(*task, browser->window(), 300ms) && browser) {
-        isInstalled = task->result().isEmpty();
-        if (!isInstalled)
-            showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
-    }
-    if (!isInstalled || !browser)
-        return;
-    if (const auto download = AppServices::instance()->metacache()->useOf(path))
-        download->setInstalled();
+    if (type == ModPlatform::ResourceType::WorldSave)
+        runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), browser->window(), 300ms);
+    else if (version.projectId.isValid())
+        installFromFlame(path, version, listFor(type, *instance), browser->window());
+    else if (const auto task = listFor(type, *instance)->createInstallTask({path});
+             runWithProgress(*task, browser->window(), 300ms) && browser && !task->result().isEmpty())
+        showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
 }
 
 /// A file of no known kind may hold an instance. `extraInfo` tells of a pack, `version` of any file of CurseForge.
@@ -181,9 +170,7 @@ void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
 void download(const QPointer<InstanceBrowser>& browser, const QUrl& link, const QMap<QString, QString>& extraInfo,
               const ModPlatform::IndexedVersion& version = {})
 {
-    HttpMetaCache& cache = *AppServices::instance()->metacache();
-    const MetaEntryPtr entry = cache.entryOfLink("general", link);
-    const auto use = cache.use(entry); // for whoever installs it
+    const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
     const auto request = Net::ApiDownload::makeCached(link, entry);
     if (Hashing::addChecksum(*request, version.hashType, version.hash))
         entry->refetch(); // the copy of an earlier download may not have been checked
