@@ -46,12 +46,21 @@ void AutoInstallJava::executeTask()
     SettingsObject& own = *m_instance->settings();
     const bool hasOwnJava = own.get("OverrideJavaLocation").toBool() && !m_instance->getJavaProgram().isEmpty();
     const bool isKept = hasOwnJava && (!own.get("AutomaticJava").toBool() || takesJavaOfLastLaunch());
-    if (!global.get("AutomaticJavaSwitch").toBool() || isKept)
+    if (!global.get("AutomaticJavaSwitch").toBool() || isKept) {
         emitSucceeded();
-    else if (global.get("AutomaticJavaDownload").toBool())
-        findManagedJava();
+        return;
+    }
+
+    using Self = AutoInstallJava;
+    if (!global.get("AutomaticJavaDownload").toBool())
+        m_sources = {&Self::takeListedJava, &Self::searchJava};
+    else if (m_mode == Net::Mode::Online)
+        m_sources = {&Self::takeManagedJava, &Self::downloadManagedJava, &Self::takeListedJava, &Self::searchJava,
+                     &Self::takeDefaultJava};
     else
-        detectJava();
+        m_sources = {&Self::takeManagedJava, &Self::takeListedJava, &Self::searchJava, &Self::takeDefaultJava,
+                     &Self::downloadManagedJava};
+    tryNextSource();
 }
 
 /// The game may have another version since.
@@ -61,29 +70,31 @@ bool AutoInstallJava::takesJavaOfLastLaunch() const
     return majors.isEmpty() || majors.contains(m_instance->getJavaVersion().major());
 }
 
-/// Looks anew only when none of those fits that have been found already.
-void AutoInstallJava::detectJava()
+void AutoInstallJava::tryNextSource()
 {
-    if (useDetectedJava())
-        return;
-    const auto choose = [this] {
-        if (useDetectedJava())
-            return;
-        if (AppServices::instance()->settings()->get("AutomaticJavaDownload").toBool())
-            checkDefaultJava();
-        else
-            useDefaultJava(tr("No compatible Java version was found. Using the default one."));
-    };
-    const Task::Ptr detection = AppServices::instance()->javalist()->getLoadTask();
-    if (!detection) { // it has ended already
-        choose();
-        return;
-    }
-    connect(detection.get(), &Task::finished, this, choose);
-    follow(detection);
+    if (m_sources.isEmpty())
+        noJavaFits();
+    else
+        (this->*m_sources.takeFirst())();
 }
 
-bool AutoInstallJava::useDetectedJava()
+void AutoInstallJava::noJavaFits()
+{
+    QStringList majors;
+    for (const int major : compatibleMajors())
+        majors += QString::number(major);
+    const bool anyWillDo = majors.isEmpty() || m_instance->settings()->get("IgnoreJavaCompatibility").toBool();
+    if (!m_downloadFault || anyWillDo)
+        useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+    else
+        emitFailed(tr("This game needs Java %1, which is not on this computer and could not be downloaded:\n%2\n\n"
+                      "Check your internet connection and launch the game again. You can also install Java %1 "
+                      "yourself: the launcher will find it.")
+                       .arg(majors.join('/'), *m_downloadFault));
+}
+
+/// One that the last search has found.
+void AutoInstallJava::takeListedJava()
 {
     const QList<int> majors = compatibleMajors();
     const JavaInstallList& javas = *AppServices::instance()->javalist();
@@ -95,18 +106,29 @@ bool AutoInstallJava::useDetectedJava()
             emit logLine(tr("The automatic Java mechanism detected a 32-bit installation of Java."),
                          MessageLevel::Launcher);
         setJavaPath(java->path);
-        return true;
+        return;
     }
-    return false;
+    tryNextSource();
+}
+
+void AutoInstallJava::searchJava()
+{
+    const Task::Ptr search = AppServices::instance()->javalist()->getLoadTask();
+    if (!search) { // it has ended already
+        takeListedJava();
+        return;
+    }
+    connect(search.get(), &Task::finished, this, &AutoInstallJava::takeListedJava);
+    follow(search);
 }
 
 /// The player may have chosen one where nobody would look for it.
-void AutoInstallJava::checkDefaultJava()
+void AutoInstallJava::takeDefaultJava()
 {
     const QString path = AppServices::instance()->settings()->get("JavaPath").toString();
     const QString program = FS::ResolveExecutable(path);
     if (program.isEmpty()) {
-        noJavaFits();
+        tryNextSource();
         return;
     }
     const auto checker = makeShared<JavaChecker>(program, QString(), 0, 0, 0, 0);
@@ -114,30 +136,12 @@ void AutoInstallJava::checkDefaultJava()
         if (compatibleMajors().contains(result.runtimeVersion.major()))
             setJavaPath(path);
         else
-            noJavaFits();
+            tryNextSource();
     });
     follow(checker);
 }
 
-/// On this machine.
-void AutoInstallJava::noJavaFits()
-{
-    QStringList majors;
-    for (const int major : compatibleMajors())
-        majors += QString::number(major);
-    const bool anyWillDo = majors.isEmpty() || m_instance->settings()->get("IgnoreJavaCompatibility").toBool();
-    if (!m_downloadFault && !majors.isEmpty())
-        loadJavaVersions();
-    else if (anyWillDo)
-        useDefaultJava(tr("No compatible Java version was found. Using the default one."));
-    else
-        emitFailed(tr("This game needs Java %1, which is not on this computer and could not be downloaded:\n%2\n\n"
-                      "Check your internet connection and launch the game again. You can also install Java %1 "
-                      "yourself: the launcher will find it.")
-                       .arg(majors.join('/'), *m_downloadFault));
-}
-
-void AutoInstallJava::findManagedJava()
+void AutoInstallJava::takeManagedJava()
 {
     if (m_supportedArchitecture.isEmpty()) {
         useDefaultJava(tr("Your system (%1-%2) is not compatible with automatic Java installation. Using the default "
@@ -151,18 +155,18 @@ void AutoInstallJava::findManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (QFileInfo::exists(managedJava(name))) {
+    if (QFileInfo::exists(managedJava(name)))
         setJavaPathFromPartial();
-        return;
-    }
-    if (m_mode == Net::Mode::Offline)
-        detectJava();
     else
-        loadJavaVersions();
+        tryNextSource();
 }
 
-void AutoInstallJava::loadJavaVersions()
+void AutoInstallJava::downloadManagedJava()
 {
+    if (m_mode == Net::Mode::Offline && compatibleMajors().isEmpty()) { // the game names no version to download
+        tryNextSource();
+        return;
+    }
     const Task::Ptr load = AppServices::instance()->metadataIndex()->get(javaPackage)->getLoadTask(false);
     connect(load.get(), &Task::succeeded, this, &AutoInstallJava::tryNextMajorJava);
     connect(load.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
@@ -184,7 +188,7 @@ void AutoInstallJava::tryNextMajorJava()
     const QList<int> majors = compatibleMajors();
     if (m_majorIndex >= majors.size()) {
         if (m_downloadFault) {
-            downloadFailed(*m_downloadFault);
+            tryNextSource();
             return;
         }
         emit logLine(tr("No versions of Java were found for your operating system: %1-%2")
@@ -234,14 +238,10 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
     follow(install);
 }
 
-/// A Java that is on the machine will do. An offline launch has looked there already.
 void AutoInstallJava::downloadFailed(const QString& reason)
 {
     m_downloadFault = reason;
-    if (m_mode == Net::Mode::Offline)
-        noJavaFits();
-    else
-        detectJava();
+    tryNextSource();
 }
 
 void AutoInstallJava::setJavaPathFromPartial()

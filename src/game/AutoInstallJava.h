@@ -34,13 +34,17 @@ protected:
 
 private:
     bool takesJavaOfLastLaunch() const;
-    void detectJava();
-    bool useDetectedJava();
-    void checkDefaultJava();
+    void tryNextSource();
     void noJavaFits();
 
-    void findManagedJava();
-    void loadJavaVersions();
+    // The sources of a Java. Each ends this step, or calls `tryNextSource` when it has no Java that fits.
+    using Source = void (AutoInstallJava::*)();
+    void takeManagedJava();
+    void takeListedJava();
+    void searchJava();
+    void takeDefaultJava();
+    void downloadManagedJava();
+
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
     void downloadFailed(const QString& reason);
@@ -56,6 +60,7 @@ private:
     QList<int> compatibleMajors() const;
 
     const Net::Mode m_mode;
+    QList<Source> m_sources; ///< that are still to be tried, in this order
     Task::Ptr m_currentTask;
     qsizetype m_majorIndex = 0;             ///< of the next one to try
     std::optional<QString> m_downloadFault; ///< once something could not be fetched

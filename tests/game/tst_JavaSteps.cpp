@@ -326,6 +326,15 @@ private slots:
         QVERIFY(QFileInfo::exists("java/other/bin/java"));
     }
 
+    void prefersTheRuntimeThatTheGameNames()
+    {
+        offerJava({17, 21}, "archive");
+        m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
+        const FakeJava fitting("java/a/bin/java", properties("17"));
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
+    }
+
     void takesWhatIsThereWithoutANetwork_data()
     {
         QTest::addColumn<Net::Mode>("mode");
