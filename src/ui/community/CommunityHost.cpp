@@ -132,7 +132,6 @@ void CommunityHost::connectServices()
     connect(instances, &QAbstractItemModel::rowsInserted, this, refresh);
     connect(instances, &QAbstractItemModel::rowsRemoved, this, refresh);
     connect(m_pack, &TarnwickPack::changed, this, refresh);
-    connect(m_pack, &TarnwickPack::instanceReady, this, refresh);
     connect(services, &AppServices::updateAllowedChanged, this, refresh);
     connect(services->settings()->getSetting("Language").get(), &Setting::SettingChanged, this, refresh);
     connect(services, &AppServices::globalSettingsApplied, this, [this] {

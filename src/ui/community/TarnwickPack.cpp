@@ -7,12 +7,14 @@
 #include "instances/InstanceList.h"
 #include "ui/common/SeenTimer.h"
 #include "ui/community/Bilingual.h"
+#include "ui/community/DisabledMods.h"
 #include "ui/community/TarnwickSite.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QRegularExpression>
+#include <QTimer>
 #include <QWidget>
 
 #include <chrono>
@@ -26,18 +28,8 @@ constexpr qint64 maxManifestSize = 65536;
 TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 {
     const InstanceList* const instances = AppServices::instance()->instances();
-    connect(instances, &InstanceList::instanceCommitted, this, [this](const QString& id) { m_committedId = id; });
     connect(instances, &InstanceList::rowsInserted, this, &TarnwickPack::followInstance);
     connect(instances, &InstanceList::rowsRemoved, this, &TarnwickPack::followInstance);
-
-    m_installer.endWithLauncher();
-    m_installer.setProcessChannelMode(QProcess::MergedChannels);
-    connect(&m_installer, &QProcess::readyRead, this, &TarnwickPack::showInstallerOutput);
-    connect(&m_installer, &QProcess::errorOccurred, this, &TarnwickPack::installerFailed);
-    connect(&m_installer, &QProcess::finished, this, &TarnwickPack::installerFinished);
-    m_killTimer.setSingleShot(true);
-    m_killTimer.setInterval(10s);
-    connect(&m_killTimer, &QTimer::timeout, &m_installer, &ProcessGroup::kill);
 
     auto* const checks = new SeenTimer(window, 5min);
     connect(checks, &SeenTimer::timeout, this, &TarnwickPack::checkForUpdate);
@@ -82,45 +74,26 @@ void TarnwickPack::setInstance(const BaseInstance& instance) const
     }
 }
 
-void TarnwickPack::checkFiles(std::function<QString(const IsAborted&)> check, const QObject* context, FaultHandler done)
-{
-    auto* const task = new WorkerTask<QString>(std::move(check));
-    task->setParent(this);
-    connect(task, &Task::succeeded, context, [task, done = std::move(done)] { done(task->result()); });
-    connect(task, &Task::finished, task, &QObject::deleteLater);
-    task->start();
-}
-
-TarnwickPack::FaultHandler TarnwickPack::goOnWith(std::function<void()> next)
-{
-    return [this, next = std::move(next), operation = m_operation](const QString& fault) {
-        if (operation != m_operation) // cancelled, and maybe started again
-            return;
-        if (fault.isEmpty())
-            next();
-        else
-            fail(fault);
-    };
-}
-
 void TarnwickPack::verify(const QObject* context, FaultHandler done)
 {
     const BaseInstance* const pack = instance();
     const QString root = pack ? pack->gameRoot() : QString();
     const QByteArray hash = AppServices::instance()->settings()->get("TarnwickPackHash").toString().toLatin1();
     const auto check = [root, hash, french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
-        QString fault;
-        if (verifyTools(root, french, &fault))
-            verifyManagedFiles(root, hash, french, &fault, isAborted);
-        return fault;
+        const QString fault = verifyTools(root, french);
+        return fault.isEmpty() ? verifyManagedFiles(root, hash, french, isAborted) : fault;
     };
-    checkFiles(check, context, std::move(done));
+    auto* const task = new WorkerTask<QString>(check);
+    task->setParent(this);
+    connect(task, &Task::succeeded, context, [task, done = std::move(done)] { done(task->result()); });
+    connect(task, &Task::finished, task, &QObject::deleteLater);
+    task->start();
 }
 
 /// The instance can be deleted, or be missing until its disk is connected again.
 void TarnwickPack::followInstance()
 {
-    if (!m_isBusy && instance() != m_known)
+    if (!isBusy() && instance() != m_known)
         meetInstance();
 }
 
@@ -131,7 +104,7 @@ void TarnwickPack::meetInstance()
     m_known = pack;
     m_version = settings->get("TarnwickPackVersion").toString();
     m_manifestHash = settings->get("TarnwickPackHash").toString().toLatin1();
-    ++m_operation; // a check that still runs is about the instance before
+    m_firstCheck.reset();
     if (pack)
         DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
     m_isVerified = pack && !m_manifestHash.isEmpty();
@@ -143,15 +116,17 @@ void TarnwickPack::meetInstance()
 
 void TarnwickPack::verifyFirst()
 {
-    if (m_isBusy || !m_known)
+    if (isBusy() || !m_known)
         return;
-    verify(this, goOnWith([this] {
-               showStatus(text("Pack vérifié localement", "Pack verified locally"));
-               checkForUpdate();
-           }));
+    m_firstCheck = std::make_unique<QObject>();
+    verify(m_firstCheck.get(), [this](const QString& fault) {
+        m_isVerified = fault.isEmpty();
+        showStatus(m_isVerified ? text("Pack vérifié localement", "Pack verified locally") : fault);
+        checkForUpdate();
+    });
 }
 
-QNetworkReply* TarnwickPack::requestManifest()
+QNetworkReply* TarnwickPack::requestManifest(QObject* parent)
 {
     QNetworkRequest request(TarnwickSite::url("/distribution/packwiz/stable/pack.toml"));
     request.setTransferTimeout(30000);
@@ -159,7 +134,7 @@ QNetworkReply* TarnwickPack::requestManifest()
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
     QNetworkReply* const reply = AppServices::instance()->network()->get(request);
-    reply->setParent(this);
+    reply->setParent(parent);
     reply->setReadBufferSize(maxManifestSize + 1);
     TarnwickSite::cutLongAnswer(reply, maxManifestSize);
     return reply;
@@ -172,49 +147,39 @@ QUrl TarnwickPack::manifestAddress(const QNetworkReply& reply)
     return location.isEmpty() ? reply.url() : reply.url().resolved(QUrl::fromEncoded(location, QUrl::StrictMode));
 }
 
-bool TarnwickPack::parseManifest(const QByteArray& manifest, const QUrl& address, QString* version, QString* error)
+QString TarnwickPack::parseManifest(const QByteArray& manifest, const QUrl& address)
 {
     static const QRegularExpression versionLine(R"re(^version\s*=\s*"(beta\.[0-9]{3,})"\s*$)re",
                                                 QRegularExpression::MultilineOption);
     static const QRegularExpression lastingPath(
         QRegularExpression::anchoredPattern("/distribution/packwiz/channels/[0-9a-f]{40}/pack\\.toml"));
-    const QRegularExpressionMatch found = versionLine.match(QString::fromUtf8(manifest));
-    if (found.hasMatch() && TarnwickSite::isOurs(address) &&
-        lastingPath.match(address.path(QUrl::FullyDecoded)).hasMatch() && !address.hasQuery() &&
-        !address.hasFragment() && manifest.size() <= maxManifestSize) {
-        *version = found.captured(1);
-        return true;
-    }
-    *error = text("Le canal Tarnwick n'a pas fourni un manifeste Beta immuable reconnu.",
-                  "The Tarnwick channel did not return a recognized immutable Beta manifest.");
-    return false;
+    const bool isOurs = TarnwickSite::isOurs(address) && !address.hasQuery() && !address.hasFragment() &&
+                        lastingPath.match(address.path(QUrl::FullyDecoded)).hasMatch();
+    return isOurs && manifest.size() <= maxManifestSize ? versionLine.match(QString::fromUtf8(manifest)).captured(1)
+                                                        : QString();
 }
 
 std::optional<QString> TarnwickPack::availableUpdate(const QByteArray& manifest, const QUrl& address,
                                                      const QByteArray& expectedHash)
 {
-    QString version;
-    QString error;
-    if (expectedHash.isEmpty() || !parseManifest(manifest, address, &version, &error))
+    const QString version = parseManifest(manifest, address);
+    if (expectedHash.isEmpty() || version.isEmpty())
         return std::nullopt;
     return QCryptographicHash::hash(manifest, QCryptographicHash::Sha256).toHex() == expectedHash ? QString() : version;
 }
 
 void TarnwickPack::checkForUpdate()
 {
-    if (!m_isVerified || m_isBusy || m_checkReply || !instance())
+    if (!m_isVerified || isBusy() || m_checkReply || !instance())
         return;
-    m_checkReply = requestManifest();
-    connect(m_checkReply, &QNetworkReply::finished, this,
-            [this, reply = m_checkReply.get()] { compareManifest(reply); });
+    m_checkReply = requestManifest(this);
+    connect(m_checkReply, &QNetworkReply::finished, this, &TarnwickPack::compareManifest);
 }
 
-void TarnwickPack::compareManifest(QNetworkReply* reply)
+void TarnwickPack::compareManifest()
 {
+    QNetworkReply* const reply = std::exchange(m_checkReply, nullptr);
     reply->deleteLater();
-    if (reply != m_checkReply)
-        return;
-    m_checkReply.clear();
     if (!m_isVerified || !instance())
         return;
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -229,4 +194,23 @@ void TarnwickPack::compareManifest(QNetworkReply* reply)
         m_availableVersion = *version;
         emit changed();
     }
+}
+
+void TarnwickPack::cancel()
+{
+    if (isBusy())
+        m_update->abort();
+}
+
+void TarnwickPack::showStatus(const QString& status)
+{
+    m_status = status;
+    emit changed();
+}
+
+void TarnwickPack::showProgress(qint64 current, qint64 total)
+{
+    const int percent = total > 0 ? int(current * 100 / total) : -1;
+    if (std::exchange(m_progress, percent) != percent)
+        emit changed();
 }

@@ -5,6 +5,7 @@
 #include "core/AppServices.h"
 #include "core/FileSystem.h"
 #include "core/INIFile.h"
+#include "core/ProcessGroup.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
 #include "instances/InstanceCommands.h"
@@ -14,11 +15,17 @@
 #include "resources/ManagedFiles.h"
 #include "ui/common/ReviewDialog.h"
 #include "ui/community/Bilingual.h"
+#include "ui/community/DisabledMods.h"
 #include "ui/community/TarnwickSite.h"
 
 #include <QCryptographicHash>
 #include <QNetworkProxy>
 #include <QNetworkReply>
+#include <QTimer>
+
+#include <chrono>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -96,7 +103,71 @@ QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilin
 
 } // namespace
 
-TarnwickPack::~TarnwickPack()
+/// One installation or update. Its last status tells the player how it ended.
+class TarnwickPack::Update : public Task
+{
+public:
+    explicit Update(TarnwickPack& pack);
+    ~Update() override;
+
+    bool canAbort() const override { return true; }
+    bool abort() override;
+
+protected:
+    void executeTask() override;
+
+private:
+    // Each of these steps starts the next one, or ends the task.
+    void adoptInstance();
+    void askAboutCandidate(std::function<void()> next);
+    void importInstance();
+    void importSucceeded();
+    void synchronize();
+    void readManifest();
+    void findDisabledMods(const QUrl& manifest);
+    void startInstaller(const QUrl& manifest);
+    void installerFailed(QProcess::ProcessError error);
+    void installerFinished(int exitCode, QProcess::ExitStatus status);
+    void succeed();
+    void fail(const QString& reason);
+
+    /// Goes on with `next` when `work`, on the thread pool, finds nothing wrong.
+    void check(std::function<QString(const IsAborted&)> work, std::function<void()> next);
+    void reserve(BaseInstance* instance);
+    /// Whether the instance only becomes the pack in the end, unless the player declines.
+    bool isCandidate() const { return m_instance && m_instance != m_pack.instance(); }
+    void showInstallerOutput();
+    static QString unavailableText();
+
+    TarnwickPack& m_pack;
+    QPointer<BaseInstance> m_instance; ///< reserved for this update
+    QStringList m_accepted;            ///< what the player has agreed to of what a candidate has beside the pack
+    QStringList m_declined;            ///< the other candidates, by their uuids
+    QString m_committedId;             ///< of the newest instance in the list
+    DisabledMods m_disabledMods;
+    bool m_isAborted = false;
+    QPointer<Task> m_import;
+    Task::Ptr m_check; ///< the latest one
+    QPointer<QNetworkReply> m_manifestReply;
+    ProcessGroup m_installer{this};
+    QTimer m_killTimer{this};
+};
+
+TarnwickPack::Update::Update(TarnwickPack& pack) : m_pack(pack)
+{
+    setParent(&pack);
+    connect(this, &Task::finished, this, [this] { reserve(nullptr); });
+    m_installer.endWithLauncher();
+    m_installer.setProcessChannelMode(QProcess::MergedChannels);
+    connect(&m_installer, &QProcess::readyRead, this, &Update::showInstallerOutput);
+    connect(&m_installer, &QProcess::errorOccurred, this, &Update::installerFailed);
+    connect(&m_installer, &QProcess::finished, this, &Update::installerFinished);
+    m_killTimer.setSingleShot(true);
+    m_killTimer.setInterval(10s);
+    connect(&m_killTimer, &QTimer::timeout, &m_installer, &ProcessGroup::kill);
+}
+
+TarnwickPack::Update::~Update()
 {
     m_installer.disconnect(this);
     if (m_installer.state() != QProcess::NotRunning) {
@@ -110,40 +181,20 @@ TarnwickPack::~TarnwickPack()
     reserve(nullptr);
 }
 
-BaseInstance* TarnwickPack::target() const
-{
-    return m_candidate ? m_candidate.get() : instance();
-}
-
 /// Nobody else may play or change a reserved instance.
-void TarnwickPack::reserve(BaseInstance* instance)
+void TarnwickPack::Update::reserve(BaseInstance* instance)
 {
-    if (const QPointer<BaseInstance> old = std::exchange(m_reserved, instance))
+    if (const QPointer<BaseInstance> old = std::exchange(m_instance, instance))
         old->setBeingUpdated(false);
     if (instance)
         instance->setBeingUpdated(true);
 }
 
-void TarnwickPack::installOrUpdate()
+void TarnwickPack::Update::executeTask()
 {
-    if (m_isBusy)
-        return;
-    const BaseInstance* const pack = instance();
-    if (!AppServices::instance()->updatesAreAllowed() || (pack && pack->isRunning())) {
-        showStatus(text("Fermez le jeu avant de mettre à jour le pack.", "Close the game before updating the pack."));
-        return;
-    }
-
-    m_isBusy = true;
-    m_isCancelled = false;
-    m_isVerified = false;
-    m_progress = -1;
-    ++m_operation;
-    if (const QPointer<QNetworkReply> check = std::exchange(m_checkReply, nullptr))
-        check->abort();
-    showStatus(downloadingText());
-    m_declined.clear();
-    if (pack)
+    setStatus(text("Téléchargement du pack officiel…", "Downloading the official pack…"));
+    reserve(m_pack.instance());
+    if (m_instance)
         synchronize();
     else
         adoptInstance();
@@ -151,7 +202,7 @@ void TarnwickPack::installOrUpdate()
 
 /// The pack can be there from another data folder, or from a launcher that was killed. Without it, this imports a new
 /// one.
-void TarnwickPack::adoptInstance()
+void TarnwickPack::Update::adoptInstance()
 {
     const InstanceList* const instances = AppServices::instance()->instances();
     for (int row = 0; row < instances->count(); ++row) {
@@ -159,7 +210,6 @@ void TarnwickPack::adoptInstance()
         if (instance->name() != packName || m_declined.contains(instance->uuid()) ||
             !QFileInfo(FS::PathCombine(instance->gameRoot(), bootstrapJar)).isFile())
             continue;
-        m_candidate = instance;
         m_accepted.clear();
         reserve(instance); // also while the player thinks about it
         askAboutCandidate([this] { synchronize(); });
@@ -170,10 +220,10 @@ void TarnwickPack::adoptInstance()
 
 /// Any archive can bring an instance that looks like the pack. The player sees what it would run beside the official
 /// files, once; without anything new of that kind, it goes on at once.
-void TarnwickPack::askAboutCandidate(std::function<void()> next)
+void TarnwickPack::Update::askAboutCandidate(std::function<void()> next)
 {
     const Bilingual words(Bilingual::isFrenchChosen());
-    QList<ReviewDialog::Entry> entries = additionsOf(*m_candidate, words);
+    QList<ReviewDialog::Entry> entries = additionsOf(*m_instance, words);
     entries.removeIf([this](const ReviewDialog::Entry& entry) { return m_accepted.contains(entry.text); });
     if (entries.isEmpty()) {
         next();
@@ -189,9 +239,9 @@ void TarnwickPack::askAboutCandidate(std::function<void()> next)
     auto* const dialog =
         new ReviewDialog(words.text("Est-ce votre pack ?", "Is this your pack?"), question.arg(packName), entries,
                          words.text("Utiliser cette instance", "Use This Instance"),
-                         words.text("Installer à neuf", "Install Anew"), m_window);
-    const auto answered = [this, entries, next = std::move(next), operation = m_operation](int answer) {
-        if (operation != m_operation) // cancelled meanwhile
+                         words.text("Installer à neuf", "Install Anew"), m_pack.m_window);
+    const auto answered = [this, entries, next = std::move(next)](int answer) {
+        if (!isRunning()) // cancelled meanwhile
             return;
         if (answer == QDialog::Accepted) {
             for (const ReviewDialog::Entry& entry : entries)
@@ -199,107 +249,75 @@ void TarnwickPack::askAboutCandidate(std::function<void()> next)
             next();
             return;
         }
-        reserve(nullptr);
-        if (const QPointer<BaseInstance> declined = std::exchange(m_candidate, nullptr))
-            m_declined += declined->uuid();
-        showStatus(downloadingText());
-        adoptInstance();
+        if (m_instance)
+            m_declined += m_instance->uuid();
+        executeTask(); // anew, without the declined one
     };
     connect(dialog, &QDialog::finished, this, answered);
     dialog->open();
 }
 
-QString TarnwickPack::downloadingText()
-{
-    return text("Téléchargement du pack officiel…", "Downloading the official pack…");
-}
-
-QString TarnwickPack::unavailableText()
-{
-    return text("Le canal de mise à jour est indisponible. Réessayez.",
-                "The update channel is unavailable. Please retry.");
-}
-
-void TarnwickPack::importInstance()
+void TarnwickPack::Update::importInstance()
 {
     auto import = std::make_unique<InstanceImportTask>(TarnwickSite::url("/downloads/tarnwick-korvel.zip"), true,
-                                                       m_window, QMap<QString, QString>());
-    const QPointer<InstanceImportTask> source(import.get());
+                                                       m_pack.m_window, QMap<QString, QString>());
+    const InstanceImportTask& source = *import;
     import->trustCommands();
     import->setInBackground(true);
     import->setName({packName, {}});
     import->setIconKey("default");
     import->setGroupName("Tarnwick");
-    Task* const task = AppServices::instance()->instances()->wrapInstanceTask(std::move(import)).release();
-    task->setParent(this);
-    connect(task, &Task::finished, task, &QObject::deleteLater);
-    connect(task, &Task::progress, this, &TarnwickPack::showProgress);
-    connect(task, &Task::failed, this, [this, source](const QString& reason) {
-        const bool isThere = source && source->kind() != PackKind::Unknown;
+    InstanceList* const instances = AppServices::instance()->instances();
+    connect(instances, &InstanceList::instanceCommitted, this, [this](const QString& id) { m_committedId = id; });
+    m_import = instances->wrapInstanceTask(std::move(import)).release();
+    m_import->setParent(this);
+    connect(m_import, &Task::progress, this, &Task::setProgress);
+    connect(m_import, &Task::failed, this, [this, &source](const QString& reason) {
+        const bool isThere = source.kind() != PackKind::Unknown;
         fail(isThere ? reason : StringUtils::withReason(unavailableText(), reason));
     });
-    connect(task, &Task::aborted, this, [this] { fail(text("Installation annulée.", "Installation cancelled.")); });
-    connect(task, &Task::succeeded, this, &TarnwickPack::importSucceeded);
-    m_import = task;
-    m_isImporting = true;
-    task->start();
+    connect(m_import, &Task::aborted, this, [this] { fail(text("Installation annulée.", "Installation cancelled.")); });
+    connect(m_import, &Task::succeeded, this, &Update::importSucceeded);
+    m_import->start();
 }
 
-void TarnwickPack::importSucceeded()
+void TarnwickPack::Update::importSucceeded()
 {
-    m_isImporting = false;
     // Whether or not the player has cancelled by now, the next installation goes on with this instance.
     AppServices::instance()->settings()->set("TarnwickInstanceId", m_committedId);
     AppServices::instance()->settings()->reset("TarnwickInstanceUuid");
-    if (m_isCancelled) {
+    reserve(m_pack.instance());
+    if (m_isAborted)
         fail(text("Installation annulée.", "Installation cancelled."));
-        return;
-    }
-    QTimer::singleShot(0, this, [this, operation = m_operation] {
-        if (operation != m_operation)
-            return;
-        if (!instance())
-            AppServices::instance()->instances()->loadList();
-        if (!instance()) {
-            fail(text("Le profil importé n'a pas été retrouvé.", "The imported profile could not be found."));
-            return;
-        }
-        emit instanceReady();
+    else if (m_instance)
         synchronize();
-    });
+    else
+        fail(text("Le profil importé n'a pas été retrouvé.", "The imported profile could not be found."));
 }
 
-void TarnwickPack::synchronize()
+void TarnwickPack::Update::synchronize()
 {
-    BaseInstance* const pack = target();
-    if (!pack) {
+    if (!m_instance) {
         fail({});
         return;
     }
-    m_known = instance();
-    reserve(pack);
-    DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
-    const auto check = [root = pack->gameRoot(), french = Bilingual::isFrenchChosen()](const IsAborted&) {
-        QString fault;
-        verifyTools(root, french, &fault);
-        return fault;
+    DisabledMods::leftEnabled(m_instance->gameRoot()).disableAgain();
+    const auto verify = [root = m_instance->gameRoot(), french = Bilingual::isFrenchChosen()](const IsAborted&) {
+        return verifyTools(root, french);
     };
-    checkFiles(check, this, goOnWith([this] { fetchManifest(); }));
+    check(verify, [this] {
+        setProgress(0, 0);
+        setStatus(text("Vérification du canal Tarnwick Update…", "Checking the Tarnwick Update channel…"));
+        m_manifestReply = requestManifest(this);
+        connect(m_manifestReply, &QNetworkReply::finished, this, &Update::readManifest);
+    });
 }
 
-void TarnwickPack::fetchManifest()
+void TarnwickPack::Update::readManifest()
 {
-    m_progress = -1;
-    showStatus(text("Vérification du canal Tarnwick Update…", "Checking the Tarnwick Update channel…"));
-    m_manifestReply = requestManifest();
-    connect(m_manifestReply, &QNetworkReply::finished, this,
-            [this, reply = m_manifestReply.get()] { readManifest(reply); });
-}
-
-void TarnwickPack::readManifest(QNetworkReply* reply)
-{
+    QNetworkReply* const reply = m_manifestReply;
     reply->deleteLater();
-    if (m_isCancelled) {
+    if (m_isAborted) {
         fail(text("Synchronisation annulée.", "Synchronization cancelled."));
         return;
     }
@@ -311,17 +329,44 @@ void TarnwickPack::readManifest(QNetworkReply* reply)
     }
     const QByteArray manifest = reply->readAll();
     const QUrl address = manifestAddress(*reply);
-    QString error;
-    if (parseManifest(manifest, address, &m_version, &error))
-        runInstaller(manifest, address);
-    else
-        fail(error);
+    const QString version = parseManifest(manifest, address);
+    if (version.isEmpty()) {
+        fail(text("Le canal Tarnwick n'a pas fourni un manifeste Beta immuable reconnu.",
+                  "The Tarnwick channel did not return a recognized immutable Beta manifest."));
+        return;
+    }
+    m_pack.m_version = version;
+    m_pack.m_manifestHash = QCryptographicHash::hash(manifest, QCryptographicHash::Sha256).toHex();
+    findDisabledMods(address);
 }
 
-void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
+void TarnwickPack::Update::findDisabledMods(const QUrl& manifest)
 {
-    const BaseInstance* const pack = target();
-    if (!pack) {
+    if (!m_instance) {
+        fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
+        return;
+    }
+    const auto mods = std::make_shared<DisabledMods>();
+    const QString fault =
+        text("Un mod facultatif désactivé a été modifié : %1", "A disabled optional mod has been modified: %1");
+    const auto findMods = [mods, fault, root = m_instance->gameRoot()](const IsAborted&) {
+        *mods = DisabledMods(root);
+        return mods->modified().isEmpty() ? QString() : fault.arg(mods->modified());
+    };
+    check(findMods, [this, mods, manifest] {
+        m_disabledMods = *mods;
+        startInstaller(manifest);
+    });
+}
+
+void TarnwickPack::Update::startInstaller(const QUrl& manifest)
+{
+    const QPointer<Task> alive(this);
+    if (m_instance)
+        m_instance->saveNow();  // saved later, changes would overwrite what the installer writes
+    if (!alive || !isRunning()) // open pages are saved, too, and may ask something
+        return;
+    if (!m_instance) {
         fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
         return;
     }
@@ -331,58 +376,31 @@ void TarnwickPack::runInstaller(const QByteArray& manifest, const QUrl& address)
                   "Choose a Java executable in launcher settings."));
         return;
     }
-    m_manifestHash = QCryptographicHash::hash(manifest, QCryptographicHash::Sha256).toHex();
-
-    const auto mods = std::make_shared<DisabledMods>();
-    const QString fault =
-        text("Un mod facultatif désactivé a été modifié : %1", "A disabled optional mod has been modified: %1");
-    const auto check = [mods, fault, root = pack->gameRoot()](const IsAborted&) {
-        *mods = DisabledMods(root);
-        return mods->modified().isEmpty() ? QString() : fault.arg(mods->modified());
-    };
-    checkFiles(check, this, goOnWith([this, mods, java, address] {
-                   m_disabledMods = *mods;
-                   startInstaller(java, address);
-               }));
-}
-
-void TarnwickPack::startInstaller(const QString& java, const QUrl& manifest)
-{
-    const int operation = m_operation;
-    if (BaseInstance* const pack = target())
-        pack->saveNow();          // saved later, changes would overwrite what the installer writes
-    if (operation != m_operation) // open pages are saved, too, and may ask something
-        return;
-    const BaseInstance* const pack = target();
-    if (!pack) {
-        fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
-        return;
-    }
     if (!m_disabledMods.enable()) {
         m_disabledMods.disableAgain();
         fail(text("Impossible de conserver le choix d'un mod facultatif.",
                   "Could not preserve an optional mod selection."));
         return;
     }
-    showStatus(text("Synchronisation du pack · %1", "Synchronizing pack · %1").arg(m_version));
-    const QString root = pack->gameRoot();
+    setStatus(text("Synchronisation du pack · %1", "Synchronizing pack · %1").arg(m_pack.m_version));
+    const QString root = m_instance->gameRoot();
     m_installer.setWorkingDirectory(root);
     m_installer.setProcessEnvironment(installerEnvironment(manifest));
     m_installer.start(java, {"-jar", FS::PathCombine(root, bootstrapJar), "--bootstrap-main-jar",
                              FS::PathCombine(root, "packwiz-installer.jar"), "--bootstrap-no-update", "-g", "-s",
-                             "client", "--pack-folder", root, "--bellweir-folder", pack->instanceRoot(),
+                             "client", "--pack-folder", root, "--bellweir-folder", m_instance->instanceRoot(),
                              manifest.toString(QUrl::FullyEncoded)});
 }
 
-void TarnwickPack::showInstallerOutput()
+void TarnwickPack::Update::showInstallerOutput()
 {
     QStringList lines = QString::fromUtf8(m_installer.readAll()).trimmed().split('\n');
     lines.removeIf([](const QString& line) { return line.startsWith(QString("Picked up ") + javaOptions); });
     if (!lines.isEmpty() && !lines.last().isEmpty())
-        showStatus(lines.last().left(300));
+        setStatus(lines.last().left(300));
 }
 
-void TarnwickPack::installerFailed(QProcess::ProcessError error)
+void TarnwickPack::Update::installerFailed(QProcess::ProcessError error)
 {
     if (error != QProcess::FailedToStart) // `installerFinished` deals with the others
         return;
@@ -390,88 +408,66 @@ void TarnwickPack::installerFailed(QProcess::ProcessError error)
     fail(text("Impossible de démarrer Java pour préparer le pack.", "Java could not start to prepare the pack."));
 }
 
-void TarnwickPack::installerFinished(int exitCode, QProcess::ExitStatus status)
+void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus status)
 {
-    m_killTimer.stop();
     const bool choicesAreKept = m_disabledMods.disableAgain();
-    BaseInstance* const pack = target();
-    if (pack)
-        pack->filesReplaced();
+    if (m_instance)
+        m_instance->filesReplaced();
 
     if (!choicesAreKept) {
         fail(text("Impossible de rétablir les mods facultatifs désactivés. Vérifiez l'onglet Mods avant de jouer.",
                   "Could not restore disabled optional mods. Check the Mods tab before playing."));
-    } else if (m_isCancelled) {
+    } else if (m_isAborted) {
         fail(text("Synchronisation annulée. Réessayez pour vérifier le pack.",
                   "Synchronization cancelled. Retry to verify the pack."));
-    } else if (exitCode != 0 || status != QProcess::NormalExit || !pack) {
+    } else if (exitCode != 0 || status != QProcess::NormalExit || !m_instance) {
         fail(text("La synchronisation du pack a échoué. Réessayez.", "Pack synchronization failed. Please retry."));
     } else {
-        const auto check = [root = pack->gameRoot(), hash = m_manifestHash,
-                            french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
+        const auto verify = [root = m_instance->gameRoot(), hash = m_pack.m_manifestHash,
+                             french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
             logWhatWasLeftOut(root);
-            QString fault;
-            verifyManagedFiles(root, hash, french, &fault, isAborted);
-            return fault;
+            return verifyManagedFiles(root, hash, french, isAborted);
         };
-        checkFiles(check, this, goOnWith([this] {
-                       if (m_candidate)
-                           askAboutCandidate([this] { succeed(); });
-                       else
-                           succeed();
-                   }));
+        check(verify, [this] {
+            if (isCandidate())
+                askAboutCandidate([this] { succeed(); });
+            else
+                succeed();
+        });
     }
 }
 
-void TarnwickPack::adoptCandidate()
+void TarnwickPack::Update::succeed()
 {
-    BaseInstance* const pack = std::exchange(m_candidate, nullptr);
-    // A Java that was chosen automatically was no reason to ask. It is chosen anew, as it could be any program.
-    SettingsObject* const settings = pack->settings();
-    if (settings->get("AutomaticJava").toBool()) {
-        for (const char* id : {"OverrideJavaLocation", "JavaPath", "AutomaticJava"})
-            settings->reset(id);
-    }
-    setInstance(*pack);
-    m_known = pack;
-}
-
-void TarnwickPack::succeed()
-{
-    if (m_candidate)
-        adoptCandidate();
     SettingsObject* const settings = AppServices::instance()->settings();
-    settings->set("TarnwickPackVersion", m_version);
-    settings->set("TarnwickPackHash", QString::fromLatin1(m_manifestHash));
-    ++m_operation;
-    m_isBusy = false;
-    m_isVerified = true;
-    m_availableVersion.clear();
-    m_progress = 100;
-    reserve(nullptr);
-    showStatus(text("Pack officiel vérifié · %1", "Official pack verified · %1").arg(m_version));
-    emit instanceReady();
-    checkForUpdate();
+    if (isCandidate()) {
+        // A Java that was chosen automatically was no reason to ask. It is chosen anew, as it could be any program.
+        SettingsObject* const own = m_instance->settings();
+        if (own->get("AutomaticJava").toBool()) {
+            for (const char* id : {"OverrideJavaLocation", "JavaPath", "AutomaticJava"})
+                own->reset(id);
+        }
+        m_pack.setInstance(*m_instance);
+    }
+    settings->set("TarnwickPackVersion", m_pack.m_version);
+    settings->set("TarnwickPackHash", QString::fromLatin1(m_pack.m_manifestHash));
+    setStatus(text("Pack officiel vérifié · %1", "Official pack verified · %1").arg(m_pack.m_version));
+    emitSucceeded();
 }
 
-void TarnwickPack::fail(const QString& reason)
+void TarnwickPack::Update::fail(const QString& reason)
 {
-    ++m_operation;
-    m_isBusy = false;
-    m_isVerified = false;
-    m_isImporting = false;
-    m_progress = -1;
-    m_candidate.clear();
-    reserve(nullptr);
-    showStatus(reason);
+    setStatus(reason);
+    if (m_isAborted)
+        emitAborted();
+    else
+        emitFailed(reason);
 }
 
-void TarnwickPack::cancel()
+bool TarnwickPack::Update::abort()
 {
-    if (!m_isBusy)
-        return;
-    m_isCancelled = true;
-    if (m_isImporting && m_import) {
+    m_isAborted = true;
+    if (m_import && m_import->isRunning()) {
         m_import->abort();
     } else if (m_manifestReply && m_manifestReply->isRunning()) {
         m_manifestReply->abort();
@@ -480,19 +476,54 @@ void TarnwickPack::cancel()
         if (!m_killTimer.isActive())
             m_killTimer.start();
     } else {
+        m_check.reset();
         fail(text("Opération annulée.", "Operation cancelled."));
     }
+    return true;
 }
 
-void TarnwickPack::showStatus(const QString& status)
+void TarnwickPack::Update::check(std::function<QString(const IsAborted&)> work, std::function<void()> next)
 {
-    m_status = status;
+    m_check = makeShared<FallibleTask>(std::move(work));
+    connect(m_check.get(), &Task::succeeded, this, std::move(next));
+    connect(m_check.get(), &Task::failed, this, &Update::fail);
+    m_check->start();
+}
+
+QString TarnwickPack::Update::unavailableText()
+{
+    return text("Le canal de mise à jour est indisponible. Réessayez.",
+                "The update channel is unavailable. Please retry.");
+}
+
+void TarnwickPack::installOrUpdate()
+{
+    if (isBusy())
+        return;
+    const BaseInstance* const pack = instance();
+    if (!AppServices::instance()->updatesAreAllowed() || (pack && pack->isRunning())) {
+        showStatus(text("Fermez le jeu avant de mettre à jour le pack.", "Close the game before updating the pack."));
+        return;
+    }
+    m_firstCheck.reset();
+    delete m_checkReply;
+    m_isVerified = false;
+    m_progress = -1;
+    m_update = new Update(*this);
+    connect(m_update, &Task::status, this, &TarnwickPack::showStatus);
+    connect(m_update, &Task::progress, this, &TarnwickPack::showProgress);
+    connect(m_update, &Task::finished, this, &TarnwickPack::finishUpdate);
+    m_update->start();
+}
+
+void TarnwickPack::finishUpdate()
+{
+    m_update->deleteLater();
+    m_known = instance();
+    m_isVerified = m_update->wasSuccessful();
+    m_progress = m_isVerified ? 100 : -1;
+    if (m_isVerified)
+        m_availableVersion.clear();
     emit changed();
-}
-
-void TarnwickPack::showProgress(qint64 current, qint64 total)
-{
-    const int percent = total > 0 ? int(current * 100 / total) : -1;
-    if (std::exchange(m_progress, percent) != percent)
-        emit changed();
+    checkForUpdate();
 }

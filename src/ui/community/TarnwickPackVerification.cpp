@@ -46,40 +46,33 @@ QString firstFault(const ManagedFiles& managed, const Bilingual& words, const Is
 
 } // namespace
 
-bool TarnwickPack::verifyTools(const QString& gameRoot, bool french, QString* error)
+QString TarnwickPack::verifyTools(const QString& gameRoot, bool french)
 {
     const std::pair<QString, QString> tools[] = {
         {"packwiz-installer-bootstrap.jar", BuildConfig.packBootstrapSHA256},
         {"packwiz-installer.jar", BuildConfig.packInstallerSHA256},
     };
     for (const auto& [name, digest] : tools) {
-        if (ManagedFiles::fileMatchesHash(gameRoot + '/' + name, {{"type", "sha256"}, {"value", digest}}))
-            continue;
-        *error = Bilingual(french)
-                     .text("L'installateur officiel ne correspond pas aux empreintes attendues : %1",
-                           "The official installer does not match the expected hashes: %1")
-                     .arg(name);
-        return false;
+        if (!ManagedFiles::fileMatchesHash(gameRoot + '/' + name, {{"type", "sha256"}, {"value", digest}}))
+            return Bilingual(french)
+                .text("L'installateur officiel ne correspond pas aux empreintes attendues : %1",
+                      "The official installer does not match the expected hashes: %1")
+                .arg(name);
     }
-    return true;
+    return {};
 }
 
-bool TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArray& manifestHash, bool french,
-                                      QString* error, const IsAborted& isAborted)
+QString TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArray& manifestHash, bool french,
+                                         const IsAborted& isAborted)
 {
     const Bilingual words(french);
     const ManagedFiles managed(gameRoot);
     const ManagedFiles::File ownMod = managed.file(ownModKey);
-    QString fault;
     if (!managed.areOf(manifestHash))
-        fault = words.text("Le pack n'a pas encore été vérifié pour le profil client.",
-                           "The pack has not yet been verified for the client profile.");
-    else if (ownMod.location.isEmpty() || ownMod.isOptional || !ownMod.isChosen)
-        fault = words.text("Le mod Tarnwick manque dans le profil vérifié.",
-                           "The verified profile is missing the Tarnwick mod.");
-    else
-        fault = firstFault(managed, words, isAborted);
-    if (!fault.isEmpty())
-        *error = fault;
-    return fault.isEmpty();
+        return words.text("Le pack n'a pas encore été vérifié pour le profil client.",
+                          "The pack has not yet been verified for the client profile.");
+    if (ownMod.location.isEmpty() || ownMod.isOptional || !ownMod.isChosen)
+        return words.text("Le mod Tarnwick manque dans le profil vérifié.",
+                          "The verified profile is missing the Tarnwick mod.");
+    return firstFault(managed, words, isAborted);
 }

@@ -218,11 +218,7 @@ void tst_TarnwickPack::readsManifests()
     QFETCH(QByteArray, manifest);
     QFETCH(QString, address);
     QFETCH(QString, version);
-    QString read;
-    QString error;
-    QCOMPARE(TarnwickPack::parseManifest(manifest, QUrl(address), &read, &error), !version.isEmpty());
-    QCOMPARE(read, version);
-    QCOMPARE(error.isEmpty(), !version.isEmpty());
+    QCOMPARE(TarnwickPack::parseManifest(manifest, QUrl(address)), version);
     QCOMPARE(TarnwickPack::availableUpdate(manifest, QUrl(address), "other").value_or(""), version);
 }
 
@@ -375,6 +371,7 @@ void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
     addInstance();
     start();
     QCOMPARE(install(), "Official pack verified · beta.001");
+    QCOMPARE(install(), "Official pack verified · beta.001"); // while the first check is under way
     const LogCapture log;
     m_setup->m_server.on(stablePath, Answer(500));
     // An earlier check may still be under way.

@@ -144,9 +144,7 @@ private slots:
         Json::write(notes, "packwiz.json");
 
         QFETCH(QString, fault);
-        QString error;
-        QCOMPARE(TarnwickPack::verifyManagedFiles(game, manifestHash, false, &error), fault.isEmpty());
-        QCOMPARE(error, fault);
+        QCOMPARE(TarnwickPack::verifyManagedFiles(game, manifestHash, false), fault);
     }
 
     void readsNoFileOnceItIsAborted()
@@ -154,18 +152,15 @@ private slots:
         const TemporaryData data;
         Json::write(makeInstalledPack(data.path()), "packwiz.json");
         QFile::remove("options.txt");
-        QString fault;
-        TarnwickPack::verifyManagedFiles(data.path(), manifestHash, false, &fault, [] { return true; });
-        QCOMPARE(fault, "");
+        QCOMPARE(TarnwickPack::verifyManagedFiles(data.path(), manifestHash, false, [] { return true; }), "");
     }
 
     void acceptsNoPackWhenNoneIsExpected()
     {
         const TemporaryData data;
         FS::write("packwiz.json", R"({"packFileHash": {"type": "sha256", "value": ""}, "cachedSide": "client"})");
-        QString error;
-        QVERIFY(!TarnwickPack::verifyManagedFiles(data.path(), "", true, &error));
-        QCOMPARE(error, "Le pack n'a pas encore été vérifié pour le profil client.");
+        QCOMPARE(TarnwickPack::verifyManagedFiles(data.path(), "", true),
+                 "Le pack n'a pas encore été vérifié pour le profil client.");
     }
 
     /// In this test's services file, the programs are short texts.
@@ -175,10 +170,9 @@ private slots:
         const auto faultOf = [&](const QByteArray& bootstrap, const QByteArray& installer) {
             FS::write("packwiz-installer-bootstrap.jar", bootstrap);
             FS::write("packwiz-installer.jar", installer);
-            QString error;
-            return TarnwickPack::verifyTools(data.path(), false, &error) ? QString("none") : error.section(": ", -1);
+            return TarnwickPack::verifyTools(data.path(), false).section(": ", -1);
         };
-        QCOMPARE(faultOf("bootstrap", "installer"), "none");
+        QCOMPARE(faultOf("bootstrap", "installer"), "");
         QCOMPARE(faultOf("other", "other"), "packwiz-installer-bootstrap.jar");
         QCOMPARE(faultOf("bootstrap", "other"), "packwiz-installer.jar");
     }
