@@ -59,7 +59,7 @@ CommunityHost::CommunityHost(PageMaker makeInstancePages, QWidget* parent)
 
 CommunityHost::~CommunityHost()
 {
-    // The parts emit signals while they are deleted, when this is half gone. So does the instance: its update ends.
+    // ~QWidget deletes the parts. What they emit then, and the instance when its update ends, must not arrive here.
     for (QObject* teller :
          std::initializer_list<QObject*>{m_pack, m_session, m_home, m_workspace, m_settings, m_shownInstance}) {
         if (teller)
@@ -144,10 +144,10 @@ void CommunityHost::connectServices()
         return;
     m_home->setDiscordSession(m_session);
     connect(m_session, &TarnwickSession::changed, this, &CommunityHost::renewMicrosoftSignIn);
-    auto* const readings = new SeenTimer(m_workspace, 1min); // of what the player may do
+    auto* const readings = new SeenTimer(m_workspace, 1min); // of the player's access
     connect(readings, &SeenTimer::timeout, m_session, &TarnwickSession::refresh);
     readings->start();
-    // Once the window is there: this asks the key store.
+    // Reading the key store takes a while, so the window shows first.
     QTimer::singleShot(0, m_session, [session = m_session] { session->restore(QDir::currentPath()); });
 }
 

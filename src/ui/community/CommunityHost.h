@@ -19,7 +19,7 @@ class TarnwickSession;
 class TarnwickWorkspace;
 
 /// The community's half of the main window: session, official pack, residents, home and workspaces. It tells them of
-/// each other, and does what the player asks of the home. Each of its faces has a source file of its own.
+/// each other, and does what the player asks of the home.
 class CommunityHost : public QWidget, private Bilingual
 {
     Q_OBJECT
@@ -39,7 +39,7 @@ public:
     /// False for any instance but that of the pack.
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
 
-    /// Whose pages are here, if any.
+    /// The instance whose pages are here, or null.
     BaseInstance* shownInstance() const;
     /// Before it is launched. False when one of its pages refuses.
     bool savePagesOf(const BaseInstance* instance);
@@ -52,7 +52,7 @@ signals:
     void broughtForward();
     /// The player leaves the settings, which were opened from there.
     void instancesRequested();
-    /// It is another one, or its game has begun or ended.
+    /// Emitted when `shownInstance` changes, and when its game starts or stops.
     void shownInstanceChanged();
 
 protected:
@@ -60,7 +60,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    // CommunityHost.cpp: how it is built, and what all are told
+    // CommunityHost.cpp: construction, signals, and the state that all parts show
     void createWorkspace();
     void connectHome();
     void connectServices();
@@ -74,7 +74,7 @@ private:
     bool leaveSettings();
     void dropSettings();
 
-    // CommunityHostPlay.cpp: playing, and what it takes
+    // CommunityHostPlay.cpp: installing the pack, signing in to Microsoft, launching the game
     void launchTarnwick(bool join);
     void launchVerified(bool join);
     bool mayLaunch(bool join);
@@ -95,7 +95,7 @@ private:
     TarnwickWorkspace* m_settings = nullptr; ///< of the launcher, while they are open
 
     QPointer<BaseInstance> m_shownInstance; ///< whose pages the workspace has
-    QString m_microsoftMessage;             ///< what came of the last sign-in
+    QString m_microsoftMessage;             ///< how the last sign-in ended
     bool m_isVerifying = false;             ///< before a launch
     bool m_isPainted = false;
 };

@@ -107,7 +107,7 @@ void CommunityHost::showTarnwickSettings(const QString& page)
             m_settings->setLeadingBack();
         connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
         connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
-        // They are saved by then. The workspace behind them still has the page that the player came from.
+        // The settings are saved by now. The workspace behind them still shows the page that the player came from.
         connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this, isFromInstances = isHidden()] {
             dropSettings();
             if (isFromInstances)

@@ -42,7 +42,7 @@ MinecraftAccount::Ptr signedInAccount()
 
 } // namespace
 
-/// For what the player has to know before going on.
+/// Brings the home to the front with a message.
 void CommunityHost::tellAtHome(const QString& text)
 {
     showTarnwickHome();
@@ -60,7 +60,7 @@ void CommunityHost::launchTarnwick(bool join)
         m_isVerifying = false;
         if (!fault.isEmpty())
             tellAtHome(fault);
-        else if (mayLaunch(join)) // much can have happened meanwhile
+        else if (mayLaunch(join)) // again, as the check took a while
             launchVerified(join);
     });
 }
@@ -130,7 +130,7 @@ void CommunityHost::connectTarnwickMicrosoft()
     m_home->showFeedback(message);
 }
 
-/// A sign-in that failed without a network is tried again in an hour. The community answers: the network is back.
+/// The community answers, so there is a network again: renews at once a sign-in that failed without one.
 void CommunityHost::renewMicrosoftSignIn()
 {
     AccountList* const accounts = AppServices::instance()->accounts();

@@ -51,7 +51,7 @@ bool DisabledMods::enable()
         return true;
     try {
         FS::writeOwn(pathOfEnabledOnes(m_gameRoot), QJsonDocument(m_locations).toJson());
-    } catch (const FS::FileSystemException&) { // it has logged itself
+    } catch (const FS::FileSystemException&) { // already logged
         return false;
     }
     const ManagedFiles managed(m_gameRoot);

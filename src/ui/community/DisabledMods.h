@@ -19,9 +19,9 @@ public:
     /// The location of a mod that is not as it was installed. No mod may be touched then.
     const QString& modified() const { return m_modified; }
 
-    /// False when a mod keeps its name.
+    /// False when that fails.
     bool enable();
-    /// Under the names that the mods have by now. False when one stays enabled.
+    /// An update may have renamed the files. False when a mod stays enabled.
     bool disableAgain();
 
 private:

@@ -6,7 +6,7 @@
 
 #include <optional>
 
-/// What the community's home was told, and what follows from it.
+/// What the community's home knows of the player, the pack and the services.
 struct HomeState
 {
     enum View {
@@ -33,7 +33,7 @@ struct HomeState
     {
         bool isLinked = false;
         bool isBusy = false;      ///< a link is being made
-        QJsonObject profile = {}; ///< empty, or valid
+        QJsonObject profile = {}; ///< validated; empty while there is none
         QString status;
         QUrl confirmationPage = {}; ///< where the player enters the code of the status; empty without one
     };
@@ -73,7 +73,7 @@ struct HomeState
     bool hasConnectionButton = false;
     bool saysConnected = false; ///< one of the two texts of the connection button when all is well
 
-    /// Whether the demo counts.
+    /// Whether the home shows the demo.
     bool isDemo() const { return demo && !community; }
 
     /// As the service writes it, empty without a profile.

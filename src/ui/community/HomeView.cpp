@@ -31,7 +31,7 @@ constexpr Heading stepHeadings[] = {
     {HomeView::installTarnwick, keepsProgress},
 };
 
-/// By access. A player who has access is past this step.
+/// By `HomeState::AccessState`. The one of `Granted` is never shown.
 constexpr Heading accessHeadings[] = {
     {{"Demander à rejoindre Tarnwick", "Apply to join Tarnwick"},
      {"Vos comptes sont liés. Envoyez votre candidature.", "Your accounts are linked. Submit your application."}},
@@ -116,7 +116,7 @@ void HomeView::drawDemoBar()
                                       .isEnabled = community && !community->isBusy};
 }
 
-/// Stands below the status, which names the code to enter there: not everybody's browser opens by itself.
+/// Stands below the status with the code to enter on that page, for players whose browser did not open.
 HomeView::Item HomeView::confirmationLink() const
 {
     const QUrl page = m_state.community ? m_state.community->confirmationPage : QUrl();

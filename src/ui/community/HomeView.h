@@ -8,8 +8,8 @@
 
 #include <map>
 
-/// How the home looks: all that changes with its state. Where two steps of the drawing say something about the same
-/// thing, the later one holds.
+/// How the home looks: all that changes with its state. The `draw` functions run in a fixed order, and later ones
+/// overwrite items of earlier ones.
 class HomeView : public Bilingual
 {
 public:

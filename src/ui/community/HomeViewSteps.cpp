@@ -5,7 +5,7 @@
 
 namespace {
 
-/// By access: while the player waits, or was refused.
+/// How the access step looks after the player has applied. Listed by `HomeState::AccessState`.
 struct AccessLook
 {
     Bilingual::Wording detail;

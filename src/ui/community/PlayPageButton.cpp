@@ -54,7 +54,7 @@ void PlayPageButton::paintEvent(QPaintEvent* event)
     QPushButton::paintEvent(event);
 }
 
-/// Its style gives a flat one no background, which would hide the colors.
+/// Flat while the colors run, as the button's background would hide them.
 void PlayPageButton::initStyleOption(QStyleOptionButton* option) const
 {
     QPushButton::initStyleOption(option);

@@ -5,7 +5,8 @@
 
 class QVariantAnimation;
 
-/// The way to the home. While its property "playReady" is true, colors run through it when the pointer comes: twice.
+/// The button that leads to the home. While its property "playReady" is true, colors run through it twice when the
+/// pointer enters.
 class PlayPageButton : public QPushButton
 {
 public:

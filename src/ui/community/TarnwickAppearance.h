@@ -11,7 +11,7 @@ namespace TarnwickAppearance {
 
 /// Whether windows are darker than their texts.
 bool isDark();
-/// A token counts only when ";" follows at once.
+/// Replaces the tokens. Each has to end with ";".
 QString resolveStyleSheet(QString text);
 /// A link that shows its address, with a token for its colour.
 QString linkTo(const QUrl& page);

@@ -261,7 +261,7 @@ void TarnwickFeed::showRefusal()
         return;
     }
     status({"Reconnectez Discord.", "Reconnect Discord."}, true);
-    // The refresh ends with `changed`, at which this feed would ask again, only to be refused again.
+    // `refresh` emits `changed`, at which this feed reloads. Without the pause it would be refused in a loop.
     m_pause->start();
     m_session->refresh();
 }

@@ -73,7 +73,7 @@ private:
     void showPublicText(const QByteArray& answer);
     void followSession();
     void forgetPlayer();
-    /// Answers that are still on their way no longer count.
+    /// Ignores the answers to all requests that are under way.
     void dropRequests();
 
     void setContent(const QString& html);
@@ -93,7 +93,7 @@ private:
     const QPointer<QNetworkAccessManager> m_manager;
     QPointer<TarnwickSession> m_session;
     QPointer<QNetworkReply> m_reply;
-    int m_generation = 0;  ///< answers to the requests of an earlier one do not count
+    int m_generation = 0;  ///< answers to requests of earlier ones are ignored
     QTimer* const m_pause; ///< runs after a refusal
 
     QLabel* const m_status;

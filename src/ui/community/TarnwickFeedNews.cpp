@@ -22,8 +22,8 @@ QRegularExpression tagOf(const QString& name)
     return QRegularExpression("<(" + name + ")\\b[^>]*>", QRegularExpression::CaseInsensitiveOption);
 }
 
-/// The next element with such a tag, which also has this attribute. One pattern for all that would take minutes to find
-/// out that a page closes none of the elements that it opens.
+/// The next element with this tag and attribute. A single regular expression for whole elements would take minutes on a
+/// page that closes none of them.
 std::optional<PageElement> findElement(const QString& page, const QRegularExpression& tag, qsizetype from = 0,
                                        const QString& attribute = {})
 {
@@ -47,7 +47,7 @@ std::optional<PageElement> findElement(const QString& page, const QRegularExpres
     return std::nullopt;
 }
 
-/// Of the site's list of versions.
+/// The articles in the site's list of versions.
 QString readVersions(const QString& page)
 {
     static const QRegularExpression time("<time\\b", QRegularExpression::CaseInsensitiveOption);

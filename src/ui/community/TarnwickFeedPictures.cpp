@@ -21,8 +21,7 @@ namespace {
 constexpr qint64 maxFaceSize = 256 * 1024;
 constexpr qint64 maxPhotoSize = 48 * 1024;
 
-/// Null when the data or the picture is larger than allowed, or of another format. That is known before its pixels are
-/// read.
+/// Null when the data or the picture is larger than allowed, or of another format. Checks that before decoding it.
 QImage decodeSmallPicture(QByteArray data, qint64 maxDataSize, const QSize& largest, const QByteArrayList& formats)
 {
     if (data.size() > maxDataSize)
@@ -35,7 +34,7 @@ QImage decodeSmallPicture(QByteArray data, qint64 maxDataSize, const QSize& larg
     return !size.isEmpty() && size == size.boundedTo(largest) ? reader.read() : QImage();
 }
 
-/// Nothing unless the answer is whole.
+/// Empty when the request failed.
 QByteArray readPicture(QNetworkReply* reply)
 {
     const bool isPicture = reply->error() == QNetworkReply::NoError &&

@@ -184,7 +184,7 @@ void TarnwickHome::setDiscordSession(TarnwickSession* session)
     for (TarnwickFeed* feed : findChildren<TarnwickFeed*>())
         feed->setSession(session);
     const auto follow = [this, session] {
-        // A linked player has no link under way. The session then only reads the profile again, as it often does.
+        // The session of a linked player is also busy while it reads the profile again.
         const bool isLinking = session->busy() && !session->linked();
         setDiscordState(session->linked(), isLinking, session->profile(), session->status(),
                         session->confirmationPage());

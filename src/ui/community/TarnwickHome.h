@@ -36,7 +36,7 @@ public:
     QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
     void openedImpl() override;
 
-    // What the host knows. Each draws the home anew.
+    // What the host tells. Each call updates the home.
     void setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
                       const QString& updateVersion);
     /// From now on the home follows the session. In the demo there is none.

@@ -58,7 +58,7 @@ void TarnwickHome::addConnectionMenu(QPushButton* button)
     button->addActions(menu->actions());
 }
 
-/// What `HomeView` does not draw of the button. Without a target all steps are done, and the button opens its menu.
+/// Updates what `HomeView` does not draw. Without a target all steps are done, and the button opens its menu.
 void TarnwickHome::refreshConnectionButton(const HomeView& view)
 {
     m_connectionTarget = view.connectionTarget;

@@ -51,7 +51,7 @@ QLabel* makeLabel(const QString& name, const char* mark = nullptr)
     return label;
 }
 
-/// For an address that can also be copied, or typed elsewhere.
+/// A label for a link whose address can be selected.
 QLabel* makeAddress(const QString& name)
 {
     auto* label = make<QLabel>(name);

@@ -108,7 +108,7 @@ TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
     connect(flow.get(), &Task::failed, this, &TarnwickMicrosoftDialog::showFailure);
     connect(flow.get(), &Task::succeeded, this, &TarnwickMicrosoftDialog::finish);
     connect(flow.get(), &Task::aborted, this, &QDialog::reject);
-    // Started within `exec()`: a flow that ended before it could not close the dialog.
+    // Starts within `exec()`, as a flow that ended earlier could not close the dialog.
     QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     exec();
 
@@ -151,8 +151,8 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
         m_openButton->setFocus(); // until now only Cancel could have the focus
 }
 
-/// While a code is shown, the player can decline on Microsoft's page or let the code run out. What the service says to
-/// that is for developers, and the flow only says that it was aborted.
+/// While a code is shown, a failure usually means that the player declined on Microsoft's page or that the code has
+/// expired. "Task aborted" tells nothing beyond that.
 QString TarnwickMicrosoftDialog::explain(const QString& reason) const
 {
     if (m_code->text().isEmpty() || isPastMicrosoft())

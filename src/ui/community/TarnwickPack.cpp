@@ -90,7 +90,7 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     task->start();
 }
 
-/// The instance can be deleted, or be missing until its disk is connected again.
+/// Notices when the instance was deleted, or is back with its disk.
 void TarnwickPack::followInstance()
 {
     if (!isBusy() && instance() != m_known)
@@ -140,7 +140,7 @@ QNetworkReply* TarnwickPack::requestManifest(QObject* parent)
     return reply;
 }
 
-/// The site tells under which lasting address it keeps the manifest of today.
+/// The permanent address of the manifest, where the site names one.
 QUrl TarnwickPack::manifestAddress(const QNetworkReply& reply)
 {
     const QByteArray location = reply.rawHeader("Content-Location");

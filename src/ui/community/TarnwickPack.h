@@ -17,7 +17,7 @@ class TarnwickPack : public QObject
     Q_OBJECT
 
 public:
-    /// Questions and progress stand over `window`, which owns this.
+    /// `window` owns this, and is the parent of its dialogs.
     explicit TarnwickPack(QWidget* window);
 
     /// Null while the pack is not installed.
@@ -31,7 +31,7 @@ public:
     QString status() const;
     /// In percent; -1 when it is not known.
     int progress() const { return m_progress; }
-    /// What the site offers, empty while that is what is installed.
+    /// The newer version on the site. Empty while there is none.
     const QString& availableVersion() const { return m_availableVersion; }
 
     void installOrUpdate();
@@ -56,13 +56,13 @@ public:
         const IsAborted& isAborted = [] { return false; });
 
 signals:
-    /// One of the answers above has changed.
+    /// Emitted when one of the getters above returns something else.
     void changed();
 
 private:
     class Update;
 
-    /// In the language of this moment.
+    /// In the language that is chosen now.
     static QString text(const char* french, const char* english);
     static QUrl manifestAddress(const QNetworkReply& reply);
     static QNetworkReply* requestManifest(QObject* parent);

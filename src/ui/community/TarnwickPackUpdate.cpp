@@ -45,7 +45,7 @@ QString findJavaForPack()
     return {};
 }
 
-/// Java looks for no proxy by itself. None of its options has the name and the password for one.
+/// Java does not read the system's proxy settings. It has no options for a proxy's user name and password.
 QStringList proxyOptions(const QUrl& address)
 {
     QNetworkProxy proxy = AppServices::instance()->network()->proxy();
@@ -64,7 +64,7 @@ QStringList proxyOptions(const QUrl& address)
     return options;
 }
 
-/// For the pack's installer. What the player has among Java's options stays there, and counts more.
+/// For the pack's installer. The player's own Java options come last, so they win.
 QProcessEnvironment installerEnvironment(const QUrl& address)
 {
     QProcessEnvironment environment = CleanEnviroment();
@@ -84,7 +84,7 @@ void logWhatWasLeftOut(const QString& gameRoot)
     }
 }
 
-/// What an instance runs that the pack's installer has not put there.
+/// Commands, mods and version files of an instance that are not from the pack's installer.
 QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilingual& words)
 {
     QList<ReviewDialog::Entry> additions;

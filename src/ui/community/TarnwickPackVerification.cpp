@@ -32,7 +32,7 @@ QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, con
     return {};
 }
 
-/// The first one in the order of the files, all of which are read side by side.
+/// Checks the files in parallel. Returns the first fault in their order.
 QString firstFault(const ManagedFiles& managed, const Bilingual& words, const IsAborted& isAborted)
 {
     QThreadPool threads; // not the global one, whose last thread may be waiting here

@@ -13,8 +13,7 @@
 #include <QTextOption>
 #include <QVBoxLayout>
 
-/// Takes the width that there is, and as many lines as the text needs then. Words that are longer than a line break
-/// anywhere, such as addresses.
+/// Wraps its text to any width. Words longer than a line, such as addresses, break anywhere.
 class TarnwickPost::WrappedLabel : public QLabel
 {
 public:
@@ -42,7 +41,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override
     {
         QLabel::resizeEvent(event);
-        heightForWidth(width()); // else the label itself lays out the text, and breaks no long words
+        heightForWidth(width()); // breaks long words, which QLabel has just laid out whole
     }
 };
 
@@ -77,7 +76,7 @@ protected:
 private:
     void selectLink()
     {
-        setSelection(0, 0); // makes the label read its text, in which the next call looks for a link
+        setSelection(0, 0); // makes the label parse its text, so that the next call finds the link
         focusNextPrevChild(true);
     }
 };

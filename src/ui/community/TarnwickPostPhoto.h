@@ -3,7 +3,7 @@
 
 #include <QLabel>
 
-/// The photo of a post, as wide as there is room but never enlarged. Until it is there, a text stands in its place.
+/// The photo of a post, scaled down to the width of the label. Shows a text until `setPhoto`.
 class TarnwickPostPhoto : public QLabel
 {
 public:

@@ -110,7 +110,7 @@ void TarnwickResidents::setFrench(bool french)
 
 void TarnwickResidents::followCredentials()
 {
-    // Aborting ends the request at once, and its answer no longer counts.
+    // `abort` emits `finished` at once. Its answer is ignored, as `m_reply` is null by then.
     if (QNetworkReply* reply = std::exchange(m_reply, nullptr))
         reply->abort();
     m_state = m_session->linked() ? Loading : Unlinked;

@@ -33,7 +33,7 @@ public:
     /// A timer also calls this.
     void reload();
 
-    /// For this long, a face that was refused is not asked for again. Doubles each time, until any face arrives.
+    /// How long to wait before a refused face is requested again. Doubles each time, until any face arrives.
     static inline std::chrono::milliseconds s_facePause = std::chrono::minutes(1);
 
 private:

@@ -39,7 +39,7 @@ bool isPostId(const QString& text)
     return pattern.match(text).hasMatch();
 }
 
-/// The browser opens it, so the service must not lead the player elsewhere.
+/// Checked before the browser opens the page, as the service could name any other.
 bool isVerificationPage(const QUrl& url, const QString& userCode)
 {
     return TarnwickSite::isOurs(url) && url.userInfo().isEmpty() && !url.hasFragment() &&
@@ -50,7 +50,7 @@ bool isVerificationPage(const QUrl& url, const QString& userCode)
 QJsonObject readReplyObject(QNetworkReply& reply)
 {
     if (!reply.isOpen())
-        return {}; // it has taken too long, or was cut off
+        return {}; // timed out, or aborted
     return QJsonDocument::fromJson(reply.readAll()).object();
 }
 
@@ -60,8 +60,8 @@ SecretStore* tarnwickSecretStore()
     return services ? services->secrets() : nullptr;
 }
 
-/// The key store did not take the newest token, or its removal, and keeps that in memory. Tries again until the
-/// launcher ends, also after the window and this session have gone.
+/// The key store could not save or remove the token on the disk, and has the newest state in memory. Tries again until
+/// the launcher ends, also after the session was deleted.
 void storeTokenLater(const QString& key)
 {
     UnsavedFiles::report(AppServices::instance(), {}, [key] {
@@ -260,7 +260,7 @@ void TarnwickSession::clearCredentials()
     m_pollTimer.stop();
     m_deviceCode.clear();
     m_profile = {};
-    if (linked()) { // else the key store may have a token that could not be read yet, which stays
+    if (linked()) { // a token that could not be read yet stays in the key store
         m_accessToken.clear();
         saveToken();
     }

@@ -22,12 +22,12 @@ class TarnwickSession : public QObject, public Bilingual
 public:
     explicit TarnwickSession(QNetworkAccessManager* network, QObject* parent = nullptr);
 
-    /// Counts for the next status text.
+    /// Takes effect with the next status text.
     void setFrench(bool french) { m_isFrench = french; }
     bool linked() const { return !m_accessToken.isEmpty(); }
     /// A link is being made, or the profile read.
     bool busy() const { return m_isBusy; }
-    /// Empty, or valid.
+    /// The player's validated profile. Empty while there is none.
     const QJsonObject& profile() const { return m_profile; }
     /// One line for the player, or nothing.
     const QString& status() const { return m_status; }
@@ -36,7 +36,7 @@ public:
 
     static bool validProfile(const QJsonObject& profile);
 
-    /// Takes up the link of the last time.
+    /// Restores the link from the key store.
     void restore(const QString& dataFolder);
     /// The player wants to be linked, and may be asked to open the key store: an earlier link may lie there.
     void start();
@@ -52,9 +52,9 @@ public:
     QNetworkReply* residents();
 
 signals:
-    /// One of the answers above has changed.
+    /// Emitted when one of the getters above returns something else.
     void changed();
-    /// There is another link, or none any more.
+    /// Emitted when a link is made, restored or removed.
     void credentialsChanged();
     /// The player confirms the link on this page.
     void browserRequested(const QUrl& url);
@@ -79,7 +79,7 @@ private:
 
     QNetworkAccessManager* const m_network;
     QPointer<QNetworkReply> m_reply; ///< of the link or the profile
-    int m_generation = 0;            ///< counts the links, so that late answers are known
+    int m_generation = 0;            ///< grows with each link, so that late answers can be ignored
     QTimer m_pollTimer;
     QTimer m_linkTimer; ///< runs as long as the code may be confirmed
     std::chrono::milliseconds m_pollInterval{};

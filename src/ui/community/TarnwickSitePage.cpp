@@ -44,8 +44,8 @@ constexpr SiteState siteStates[] = {
 constexpr char entryPath[] = "/launcher/map";
 constexpr char mapPath[] = "/carte/";
 
-/// Exchanges the ticket (%2) for a session of the site (%1) and goes on to the map. The page that runs this may have
-/// changed meanwhile: another one must not get the ticket.
+/// Exchanges the ticket (%2) for a session of the site (%1) and goes on to the map. Checks the address first: the view
+/// may show another page by now, which must not get the ticket.
 constexpr char exchangeTicket[] = R"js((() => {
     if (location.origin !== "%1" || location.pathname !== "/launcher/map")
         return;
@@ -66,11 +66,11 @@ constexpr char exchangeTicket[] = R"js((() => {
 
 bool isWebViewPrepared = false;
 
-/// All web views share their cookies, also with those of earlier windows and starts. They may hold a session that an
-/// earlier link with Discord began, and go before the next view loads a page.
+/// Whether the next web view has to delete the cookies first. All views share them, also with earlier starts, and they
+/// may hold the session of an earlier link with Discord.
 bool areCookiesOld = true;
 
-/// The web engine ends the whole program when root starts it with its sandbox, and so does its window without OpenGL.
+/// The web engine ends the whole program when root starts it with its sandbox, or when there is no OpenGL.
 bool canStartWebEngine()
 {
     return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
@@ -151,7 +151,7 @@ void TarnwickSitePage::setState(State state)
     showView();
 }
 
-/// What the view shows rests while nobody sees it.
+/// Hides the page inside the view while nobody sees it, which pauses it.
 void TarnwickSitePage::showView()
 {
     if (!m_view)
@@ -164,7 +164,7 @@ void TarnwickSitePage::showView()
         m_patience.start();
 }
 
-/// With the memory of its page, and all that this does meanwhile.
+/// Frees the memory of a page that nobody has seen for some minutes.
 void TarnwickSitePage::letViewGo()
 {
     if (m_state == State::Loading) {
@@ -191,7 +191,7 @@ void TarnwickSitePage::bringViewBack()
     navigate(place);
 }
 
-/// How the link goes on that the player has asked for here.
+/// The progress of linking with Discord, as rich text.
 QString TarnwickSitePage::linkStatus() const
 {
     const QString status = "<p>" + m_session->status().toHtmlEscaped() + "</p>";
@@ -221,7 +221,7 @@ void TarnwickSitePage::takeNewLink()
         m_state = State::Failed; // until the next opening
 }
 
-/// Ends the session of the site that began with a ticket.
+/// Signs out of the site.
 void TarnwickSitePage::deleteCookies()
 {
     QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies");
@@ -323,14 +323,14 @@ void TarnwickSitePage::openInBrowser(const QUrl& link)
     DesktopServices::openLink(link);
 }
 
-/// Out of the view, which is the last part of the page.
+/// Moves the focus from the view to the widget after or before it.
 void TarnwickSitePage::passKeyboardOn(bool forward)
 {
     activateWindow();
     m_refreshButton->setFocus(Qt::BacktabFocusReason);
     if (!forward)
         return;
-    m_container->setFocusPolicy(Qt::NoFocus); // to get past it
+    m_container->setFocusPolicy(Qt::NoFocus); // skips the view
     focusNextPrevChild(true);
     m_container->setFocusPolicy(Qt::TabFocus);
 }

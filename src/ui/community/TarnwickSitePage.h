@@ -78,7 +78,7 @@ private:
     QWidget* m_container = nullptr; ///< owns the view
     QUrl m_url;                     ///< what was last sent to the view, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
-    QTimer m_patience{this};       ///< with a view that nobody sees
-    bool m_isReturning = false;    ///< to where the player was before the view went
+    QTimer m_patience{this};       ///< deletes a view that nobody has seen for minutes
+    bool m_isReturning = false;    ///< a new view loads the page that the deleted one had
     State m_state = State::Failed; ///< until the first opening
 };

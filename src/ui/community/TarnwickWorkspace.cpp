@@ -207,7 +207,7 @@ void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
     setFrench(isFrench());
 }
 
-/// From the buttons beside the pages over those above them to the page itself.
+/// The Tab key goes from the column of buttons to those above the page, then into the page.
 void TarnwickWorkspace::orderForKeyboard()
 {
     QWidget* previous = nullptr;
@@ -239,7 +239,7 @@ QPushButton* TarnwickWorkspace::createButton(BasePage* page)
     }
     button->setFocusPolicy(Qt::ClickFocus);
     connect(button, &QPushButton::toggled, this, [this, id, button](bool isChecked) {
-        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab leads to that of the shown page
+        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab skips those of other pages
         if (isChecked)
             selectPage(id);
     });
@@ -407,7 +407,7 @@ void TarnwickWorkspace::setFrench(bool french)
             site->setFrench(french);
         place.button->setText(name(place.page));
     }
-    if (m_currentPage && isOther) // else what the page added to its title would go
+    if (m_currentPage && isOther) // `name` lacks what the page has added to its title
         updateTitle(name(m_currentPage));
     updateToolbar();
 }

@@ -24,7 +24,7 @@ public:
     explicit TarnwickWorkspace(QWidget* parent = nullptr, bool standalone = true);
     ~TarnwickWorkspace() override;
 
-    /// Such pages stay when those of the pack go.
+    /// `removePages` keeps these pages.
     static bool isOfCommunity(const QString& pageId);
 
     bool selectPage(const QString& pageId) override;
@@ -42,13 +42,13 @@ public:
     void removePages();
     void setConnectionButton(QPushButton* button);
 
-    /// Tells the player that the way out does not lead to the home.
+    /// Labels the home button "Back".
     void setLeadingBack();
     void setFrench(bool french);
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
 
-    /// With what the page adds to its title.
+    /// The title of the page, with what the page adds to it.
     QString currentTitle() const;
     /// Asks every page that the player has seen. One that refuses is shown.
     bool saveAll();
