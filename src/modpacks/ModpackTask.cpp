@@ -4,6 +4,7 @@
 #include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
+#include "core/InheritedText.h"
 #include "core/Json.h"
 #include "core/StringUtils.h"
 #include "formats/ZipTasks.h"
@@ -85,7 +86,7 @@ bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
     }
     const bool isAnswered = request->statusCode() / 100 == 2;
     m_errorMessage =
-        isAnswered ? metaObject()->tr("Could not understand pack manifest:\n%1", nullptr).arg(problem) : problem;
+        isAnswered ? inheritedText("Could not understand pack manifest:\n%1", metaObject()).arg(problem) : problem;
     return false;
 }
 
@@ -139,7 +140,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
 {
     if (mods.isEmpty())
         return true;
-    setStatus(metaObject()->tr("Copying Blocked Mods...", nullptr));
+    setStatus(inheritedText("Copying Blocked Mods...", metaObject()));
     setProgress(0, mods.size());
     int done = 0;
     for (const BlockedMod& mod : mods) {
@@ -153,7 +154,8 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             logWarning(tr("\"%1\" was left out, as it would lie outside of the game folder.").arg(mod.name));
             continue;
         }
-        setStatus(metaObject()->tr("Copying Blocked Mods (%1 out of %2 are done)", nullptr).arg(done).arg(mods.size()));
+        setStatus(
+            inheritedText("Copying Blocked Mods (%1 out of %2 are done)", metaObject()).arg(done).arg(mods.size()));
         qDebug() << "Will try to copy" << mod.localPath << "to" << destination;
         const auto copying = makeShared<WorkerTask<std::error_code>>(
             [source = mod.localPath, destination, sharesStorage = mod.moveFromDownloads](const IsAborted& isAborted) {

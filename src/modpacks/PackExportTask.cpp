@@ -2,6 +2,7 @@
 #include "modpacks/PackExportTask.h"
 
 #include "core/AppServices.h"
+#include "core/InheritedText.h"
 #include "core/SettingsObject.h"
 #include "formats/ZipTasks.h"
 #include "game/MinecraftInstance.h"
@@ -48,7 +49,7 @@ void PackExportTask::readComponents()
 
 void PackExportTask::collectFiles()
 {
-    setStatus(metaObject()->tr("Searching for files...", nullptr));
+    setStatus(inheritedText("Searching for files...", metaObject()));
     using Files = std::optional<QList<QFileInfo>>;
     const auto search = makeShared<WorkerTask<Files>>([folder = m_gameFolder.path()]() -> Files {
         // Packs are for everybody. Hidden files may hold what is the player's alone, such as a mod's password.
@@ -58,7 +59,7 @@ void PackExportTask::collectFiles()
     });
     run(search, [this, search = search.get()] {
         if (!search->result()) {
-            emitFailed(metaObject()->tr("Could not search for files", nullptr));
+            emitFailed(inheritedText("Could not search for files", metaObject()));
             return;
         }
         m_files = std::move(*search->result());
@@ -105,7 +106,7 @@ void PackExportTask::sortFiles()
     for (const Mod* mod : m_instance->loaderModList()->loadedMods())
         mods.insert(m_gameFolder.relativeFilePath(mod->fileInfo().absoluteFilePath()), mod);
     setAbortable(true);
-    setStatus(metaObject()->tr("Finding file hashes...", nullptr));
+    setStatus(inheritedText("Finding file hashes...", metaObject()));
     collectHashes(paths, mods);
 }
 
@@ -139,7 +140,7 @@ void PackExportTask::run(const Task::Ptr& step, const std::function<void()>& nex
 
 void PackExportTask::buildZip(const QMap<QString, QByteArray>& lists, const QStringList& listedPaths)
 {
-    setStatus(metaObject()->tr("Adding files...", nullptr));
+    setStatus(inheritedText("Adding files...", metaObject()));
     const auto zip =
         makeShared<BWRZip::ExportToZipTask>(m_output.filePath(), m_gameFolder, m_files, "overrides/", true);
     for (auto list = lists.begin(); list != lists.end(); ++list)

@@ -13,7 +13,7 @@ struct PackLoader;
 
 /// Packs an instance as a modpack of one platform. The archive only lists the files that the platform knows, and has
 /// all others of the game folder under "overrides". Here is what both platforms share: the subclass names the files
-/// that it can list, and goes on from there. Translations have the texts here under the name of the subclass.
+/// that it can list, and goes on from there.
 ///
 /// All paths are relative to the game folder.
 class PackExportTask : public Task

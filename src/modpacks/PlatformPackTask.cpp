@@ -6,6 +6,7 @@
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
+#include "core/InheritedText.h"
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
 #include "meta/Index.h"
@@ -118,7 +119,7 @@ bool PlatformPackTask::confirmUpdate()
     if (confirmsUpdate()) {
         const QString version = m_installed->getManagedPackVersionName();
         const QString versionText =
-            version.isEmpty() ? QString() : metaObject()->tr(" (version %1)", nullptr).arg(version);
+            version.isEmpty() ? QString() : inheritedText(" (version %1)", metaObject()).arg(version);
         const QString title = ": " + titleOf(*m_installed) + versionText;
         const QString uuid = m_installed->uuid();
         const auto answer = ask([&]() -> std::optional<UpdateAnswer> {

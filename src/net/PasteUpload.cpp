@@ -40,13 +40,13 @@ public:
         if (ByteArraySink::finalize(reply) != Task::State::Succeeded)
             return Task::State::Failed;
         if (reply.error() != QNetworkReply::NoError)
-            return fail(tr("Network error: %1").arg(m_upload.errorString()));
+            return fail(PasteUpload::tr("Network error: %1").arg(m_upload.errorString()));
 
         const int status = m_upload.replyStatusCode();
         if (status != 200 && status != 201) {
             const QString reason = reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
-            return fail(
-                tr("Error: %1 returned unexpected status code %2 %3").arg(address(), QString::number(status), reason));
+            return fail(PasteUpload::tr("Error: %1 returned unexpected status code %2 %3")
+                            .arg(address(), QString::number(status), reason));
         }
         return m_upload.m_type == FileUpload ? succeed(QString::fromUtf8(m_output).trimmed()) : readJson();
     }
@@ -59,9 +59,10 @@ private:
         if (error.error != QJsonParseError::NoError) {
             const QString service = PasteTypes.at(m_upload.m_type).name;
             qDebug() << service + " server did not reply with JSON" << error.errorString();
-            return fail(tr("Failed to parse response from %1 server: expected JSON but got an invalid response. "
-                           "Error: %2")
-                            .arg(service, error.errorString()));
+            return fail(
+                PasteUpload::tr("Failed to parse response from %1 server: expected JSON but got an invalid response. "
+                                "Error: %2")
+                    .arg(service, error.errorString()));
         }
 
         const QString base = withoutUserInfo(m_upload.m_baseAddress);
@@ -71,18 +72,18 @@ private:
         if (m_upload.m_type == PasteApi && answer["status"].isString()) {
             if (answer["status"].toString() == "success")
                 return succeed(base + "/p/anonymous/" + answer["result"]["id"].toString());
-            return fail(tr("Error: %1 returned an error code: %2\nError message: %3")
+            return fail(PasteUpload::tr("Error: %1 returned an error code: %2\nError message: %3")
                             .arg(address(), answer["error"].toString(), answer["message"].toString("none")));
         }
 
         if (m_upload.m_type == LogShare && answer["success"].isBool()) {
             if (answer["success"].toBool())
                 return succeed(answer["url"].toString());
-            return fail(tr("Error: %1 returned an error: %2").arg(address(), answer["error"].toString()));
+            return fail(PasteUpload::tr("Error: %1 returned an error: %2").arg(address(), answer["error"].toString()));
         }
 
         qDebug() << "Log upload failed:" << answer.toJson();
-        return fail(tr("Error: %1 returned a malformed response body").arg(address()));
+        return fail(PasteUpload::tr("Error: %1 returned a malformed response body").arg(address()));
     }
 
     QString address() const { return Net::loggableAddress(m_upload.url()); }

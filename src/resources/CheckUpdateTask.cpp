@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/CheckUpdateTask.h"
 
+#include "core/InheritedText.h"
 #include "resources/Mod.h"
 
 CheckUpdateTask::CheckUpdateTask(const QList<ResourcePtr>& resources, const QList<Version>& gameVersions,
@@ -75,7 +76,8 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
 
     QString oldVersion = installed.record->versionNumber;
     if (oldVersion.isEmpty())
-        oldVersion = metaObject()->tr(installed.isMissing() ? "Not installed" : "Unknown", nullptr);
+        oldVersion = installed.isMissing() ? inheritedText("Not installed", metaObject())
+                                           : inheritedText("Unknown", metaObject());
     m_updates.append({.name = pack->name,
                       .oldVersion = oldVersion,
                       .newVersion = versionNumberOrName(newest),
@@ -95,13 +97,13 @@ void CheckUpdateTask::report(const Installed& installed, const QString& reason, 
 
 void CheckUpdateTask::reportUnavailable(const Installed& installed)
 {
-    // Translations have the texts of this class under the name of the derived one.
     const bool isMod = qobject_cast<Mod*>(installed.resource.get());
-    const char* const text = isMod ? "No valid version found for this resource. It's probably unavailable for the "
-                                     "current game version / mod loader."
-                                   : "No valid version found for this resource. It's probably unavailable for the "
-                                     "current game version.";
-    report(installed, metaObject()->tr(text, nullptr));
+    const char* const text =
+        isMod ? QT_TR_NOOP("No valid version found for this resource. It's probably unavailable for the "
+                           "current game version / mod loader.")
+              : QT_TR_NOOP("No valid version found for this resource. It's probably unavailable for the "
+                           "current game version.");
+    report(installed, inheritedText(text, metaObject()));
 }
 
 void CheckUpdateTask::finish()

@@ -1,7 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/InheritedText.h"
 #include "core/StringUtils.h"
+#include "kit/MarkingTranslator.h"
 
 #include <QTest>
+#include <QTimer>
 #include <QUrl>
 
 using namespace StringUtils;
@@ -147,6 +150,15 @@ private slots:
         QFETCH(QString, html);
         QFETCH(QString, patched);
         QCOMPARE(htmlListPatch(html), patched);
+    }
+
+    void findsTextsOfBaseClassesUnderEitherName()
+    {
+        QCOMPARE(inheritedText("Cancel", &QTimer::staticMetaObject), "Cancel");
+        for (const char* name : {"QTimer", "QObject"}) {
+            const MarkingTranslator translator(name);
+            QCOMPARE(inheritedText("Cancel", &QTimer::staticMetaObject), "~Cancel");
+        }
     }
 };
 

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/InstallVersionDialog.h"
 
+#include "core/InheritedText.h"
 #include "ui/common/BasePage.h"
 #include "ui/common/PageContainer.h"
 #include "ui/common/VersionSelectWidget.h"
@@ -32,14 +33,13 @@ void InstallVersionDialog::createWidgets(const QString& pageId, const QString& o
 
 void InstallVersionDialog::createButtons(const QString& okText, QWidget* option)
 {
-    // Translations know the texts under the name of the derived class.
-    auto* refreshButton = new QPushButton(metaObject()->tr("&Refresh", nullptr));
+    auto* refreshButton = new QPushButton(inheritedText("&Refresh", metaObject()));
     refreshButton->setAutoDefault(false); // Enter in a search field shall install
     connect(refreshButton, &QPushButton::clicked, this, [this] { refresh(); });
 
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     m_buttons->button(QDialogButtonBox::Ok)->setText(okText);
-    m_buttons->button(QDialogButtonBox::Cancel)->setText(metaObject()->tr("Cancel", nullptr));
+    m_buttons->button(QDialogButtonBox::Cancel)->setText(inheritedText("Cancel", metaObject()));
     connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 

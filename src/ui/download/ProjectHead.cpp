@@ -7,9 +7,15 @@
 
 namespace {
 
-struct HeadTranslator
+struct Head
 {
-    QString operator()(const char* text) const { return QCoreApplication::translate(context, text); }
+    /// Where `lupdate` finds the texts. Existing translations have them under the name of each page.
+    Q_DECLARE_TR_FUNCTIONS(ResourceDownload::ResourcePage)
+
+public:
+    QString title(const ModPlatform::IndexedPack& pack) const;
+    QString externalLinks(const ModPlatform::ExtraPackData& data) const;
+    QString translated(const char* text) const;
 
     const char* context;
 };
@@ -27,47 +33,58 @@ QString linkedName(const QString& name, const QString& address)
     return QString("<a href=\"%1\">%2</a>").arg(escapedAddress(address), name.toHtmlEscaped());
 }
 
-QString externalLinks(const ModPlatform::ExtraPackData& data, const HeadTranslator& tr)
+QString Head::translated(const char* text) const
+{
+    const QString own = QCoreApplication::translate(context, text);
+    return own == QString::fromUtf8(text) ? tr(text) : own;
+}
+
+QString Head::externalLinks(const ModPlatform::ExtraPackData& data) const
 {
     const std::pair<QString, QString> links[] = {
-        {tr("Issues: <a href=%1>%1</a>"), data.issuesUrl},
-        {tr("Wiki: <a href=%1>%1</a>"), data.wikiUrl},
-        {tr("Source code: <a href=%1>%1</a>"), data.sourceUrl},
-        {tr("Discord: <a href=%1>%1</a>"), data.discordUrl},
+        {translated("Issues: <a href=%1>%1</a>"), data.issuesUrl},
+        {translated("Wiki: <a href=%1>%1</a>"), data.wikiUrl},
+        {translated("Source code: <a href=%1>%1</a>"), data.sourceUrl},
+        {translated("Discord: <a href=%1>%1</a>"), data.discordUrl},
     };
     QString lines;
     for (const auto& [text, address] : links) {
         if (!address.isEmpty())
             lines += "- " + text.arg(escapedAddress(address)) + "<br>";
     }
-    return lines.isEmpty() ? lines : "<br><br>" + tr("External links:") + "<br>" + lines;
+    return lines.isEmpty() ? lines : "<br><br>" + translated("External links:") + "<br>" + lines;
 }
 
-} // namespace
-
-QString projectHead(const ModPlatform::IndexedPack& pack, const char* context)
+QString Head::title(const ModPlatform::IndexedPack& pack) const
 {
-    const HeadTranslator tr{context};
     QString html = linkedName(pack.name, pack.websiteUrl);
 
     QStringList authors;
     for (const ModPlatform::ProjectAuthor& author : pack.authors)
         authors << linkedName(author.name, author.url);
     if (!authors.isEmpty())
-        html += "<br>" + tr(" by ") + authors.join(", ");
+        html += "<br>" + translated(" by ") + authors.join(", ");
     if (!pack.extraDataLoaded)
         return html;
 
     if (pack.extraData.status == "archived") {
-        html += "<br><br>" + tr("<b>This project has been archived. It will not receive any further updates unless "
-                                "the author decides to unarchive the project.</b>");
+        html +=
+            "<br><br>" + translated("<b>This project has been archived. It will not receive any further updates unless "
+                                    "the author decides to unarchive the project.</b>");
     }
     QStringList donations;
     for (const ModPlatform::DonationLink& link : pack.extraData.donationLinks)
         donations << linkedName(link.platform, link.url);
     if (!donations.isEmpty())
-        html += "<br><br>" + tr("Donate information: ") + donations.join(", ");
-    return html + externalLinks(pack.extraData, tr);
+        html += "<br><br>" + translated("Donate information: ") + donations.join(", ");
+    return html + externalLinks(pack.extraData);
+}
+
+} // namespace
+
+QString projectHead(const ModPlatform::IndexedPack& pack, const char* context)
+{
+    return Head{context}.title(pack);
 }
 
 QString projectBody(const ModPlatform::IndexedPack& pack)

@@ -2,12 +2,11 @@
 #include "ui/instance/PlatformPackPages.h"
 #include "ui_ManagedPackPage.h"
 
+#include "core/InheritedText.h"
 #include "core/StringUtils.h"
 #include "modplatform/FlameAPI.h"
 #include "ui/common/FileDialogs.h"
 #include "ui/common/Markdown.h"
-
-#include <QCoreApplication>
 
 using ModPlatform::IndexedVersion;
 using ModPlatform::ResourceProvider;
@@ -24,7 +23,7 @@ PlatformPackPage::PlatformPackPage(BaseInstance* instance, PackKind kind, QWidge
 
 QString PlatformPackPage::translated(const char* text) const
 {
-    return QCoreApplication::translate(metaObject()->className(), text);
+    return inheritedText(text, metaObject());
 }
 
 QString PlatformPackPage::url() const

@@ -31,7 +31,6 @@ protected:
     virtual QString fileFilter() const = 0;
 
 private:
-    /// Translations have these texts under the name of each page.
     QString translated(const char* text) const;
     void takeVersions(const QList<ModPlatform::IndexedVersion>& versions);
     void updateFrom(const QUrl& archive);

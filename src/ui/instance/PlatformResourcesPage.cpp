@@ -3,6 +3,7 @@
 #include "ui_ExternalResourcesPage.h"
 
 #include "core/AppServices.h"
+#include "core/InheritedText.h"
 #include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"
 #include "resources/ManagedFiles.h"
@@ -33,7 +34,7 @@ PlatformResourcesPage::PlatformResourcesPage(MinecraftInstance* instance, Resour
 
 QString PlatformResourcesPage::translated(const char* text) const
 {
-    return m_kind.page->tr(text, nullptr);
+    return inheritedText(text, m_kind.page);
 }
 
 void PlatformResourcesPage::setUpActions()

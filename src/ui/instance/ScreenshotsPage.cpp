@@ -105,8 +105,9 @@ public:
         const QString oldName = index.data().toString();
         const QString newName = qobject_cast<QLineEdit*>(editor)->text();
         if (!model->setData(index, newName) && !newName.isEmpty())
-            CustomMessageBox::showError(editor->window(), tr("Error"),
-                                        tr("Unable to rename \"%1\" to \"%2\".").arg(oldName, newName));
+            CustomMessageBox::showError(
+                editor->window(), ScreenshotsPage::tr("Error"),
+                ScreenshotsPage::tr("Unable to rename \"%1\" to \"%2\".").arg(oldName, newName));
     }
 };
 

@@ -2,6 +2,7 @@
 #include "ui/newinstance/PackPage.h"
 #include "ui_PackPage.h"
 
+#include "core/InheritedText.h"
 #include "core/StringUtils.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/PlainToolTips.h"
@@ -84,15 +85,15 @@ void PackPage::retranslate()
 {
     m_ui->noteLabel->setText(note());
     m_ui->noteLabel->setVisible(!note().isEmpty());
-    m_ui->filterButton->setText(sharedText("Filter options"));
-    m_ui->searchEdit->setPlaceholderText(sharedText("Search and filter..."));
-    m_ui->label->setText(sharedText("Version selected:"));
+    m_ui->filterButton->setText(translated("Filter options"));
+    m_ui->searchEdit->setPlaceholderText(translated("Search and filter..."));
+    m_ui->label->setText(translated("Version selected:"));
     explainEmptyList();
 }
 
-QString PackPage::sharedText(const char* text) const
+QString PackPage::translated(const char* text) const
 {
-    return QCoreApplication::translate(metaObject()->className(), text);
+    return inheritedText(text, metaObject());
 }
 
 void PackPage::setSearchTerm(const QString& term)
@@ -160,7 +161,7 @@ void PackPage::showError(const QString& text)
 {
     if (m_error && m_error->isVisible())
         return;
-    m_error = CustomMessageBox::plain(this, sharedText("Error"), text, QMessageBox::Critical);
+    m_error = CustomMessageBox::plain(this, translated("Error"), text, QMessageBox::Critical);
     m_error->show();
 }
 
@@ -178,7 +179,7 @@ void PackPage::setDescription(const QString& html)
 void PackPage::setVersions(const QList<Version>& versions, int chosen)
 {
     VersionBox* const box = m_ui->versionSelectionBox;
-    box->setVersions(chosenPack().data(TitleRole).toString(), versions, sharedText("No version is available!"));
+    box->setVersions(chosenPack().data(TitleRole).toString(), versions, translated("No version is available!"));
     if (chosen > 0) {
         const QSignalBlocker blocker(box);
         box->setCurrentIndex(chosen);
@@ -224,7 +225,7 @@ void PackPage::explainEmptyList()
         return;
     QString text;
     if (!m_list->problem().isEmpty()) {
-        const QString failure = sharedText("A network error occurred. Could not load modpacks.");
+        const QString failure = translated("A network error occurred. Could not load modpacks.");
         text = StringUtils::withReason(failure, m_list->problem());
     } else if (m_list->isLoading()) {
         text = m_list->notice();

@@ -104,8 +104,7 @@ protected:
     {
         return row.data(PackRole).value<Pack>();
     }
-    /// A text that several pages have, each in its own translation.
-    QString sharedText(const char* text) const;
+    QString translated(const char* text) const;
 
     NewInstanceDialog* const m_dialog;
     const std::unique_ptr<Ui::PackPage> m_ui;
