@@ -8,18 +8,18 @@
 
 class BasePageContainer;
 
-/// One page of a window made of pages. Derive from a widget class first and from this one second.
+/// One page of a `PageContainer`. Derive from a widget class first, and from this one second.
 class BasePage
 {
 public:
     virtual ~BasePage() = default;
 
-    /// The name by which the program finds the page; never translated.
+    /// Identifies the page in the code. Never translated.
     virtual QString id() const = 0;
     virtual QString displayName() const = 0;
     virtual QIcon icon() const = 0;
 
-    /// Saves the edits. A page that answers false keeps its window open.
+    /// Saves the edits. Returns false to keep the window open.
     virtual bool apply() { return true; }
     virtual bool shouldDisplay() const { return true; }
     /// Name of a page of the online help, empty for none.
@@ -30,7 +30,7 @@ public:
     virtual void setParentContainer(BasePageContainer* container) { parentContainer = container; }
     virtual void retranslate() {}
 
-    /// For whoever shows the page: at most one page of a window is open at a time.
+    /// Called by the container, which shows one page at a time.
     void opened()
     {
         isOpen = true;
@@ -44,7 +44,7 @@ public:
 
     int stackPosition = -1;
     int listPosition = -1;
-    /// Set by the container. The page gives its own id and a short text to show behind its title.
+    /// Set by the container. The page passes its own id, and a short text to show after its title.
     std::function<void(const QString& id, const QString& text)> headerInfoHandler;
     BasePageContainer* parentContainer = nullptr;
     bool isOpen = false;

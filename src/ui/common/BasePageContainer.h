@@ -5,18 +5,18 @@
 
 class BasePage;
 
-/// What a page may ask of the window that shows it.
+/// What a page can do with the window that shows it.
 class BasePageContainer
 {
 public:
     virtual ~BasePageContainer() = default;
 
-    /// True when some page is selected now.
+    /// Some containers select another page in place of a missing one, and return true.
     virtual bool selectPage(const QString& pageId) = 0;
     virtual BasePage* selectedPage() const = 0;
     virtual BasePage* getPage(const QString& pageId) = 0;
-    /// Asks the pages again which of them should be displayed.
+    /// Calls `shouldDisplay` of all pages again.
     virtual void refreshContainer() = 0;
-    /// Closes the window unless a page refuses; true when it closed.
+    /// Closes the window unless a page refuses. Returns whether it was closed.
     virtual bool requestClose() = 0;
 };

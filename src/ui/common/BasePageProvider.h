@@ -10,7 +10,7 @@ class BasePage;
 class BasePageProvider
 {
 public:
-    /// New pages at each call; the caller takes them.
+    /// Creates new pages on each call. The caller owns them.
     virtual QList<BasePage*> getPages() = 0;
     virtual QString dialogTitle() = 0;
 

@@ -3,8 +3,8 @@
 
 #include <QListView>
 
-/// A list out of which the player chooses one row. A click beside the rows or with the Ctrl key does not take the
-/// choice back.
+/// A list from which the player chooses one row. A click beside the rows or with the Ctrl key does not clear the
+/// selection.
 class ChoiceView : public QListView
 {
 public:

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int widthOfWrappedText = 500; // as message boxes have it
+constexpr int widthOfWrappedText = 500; // as in `QMessageBox`
 
-/// A box grows with its text. A long text would push the buttons off the screen.
+/// Makes a long text scroll, which would else push the buttons off the screen.
 void makeRoomForButtons(QMessageBox& box)
 {
     auto* label = box.findChild<QLabel*>("qt_msgbox_label", Qt::FindDirectChildrenOnly);
@@ -34,7 +34,7 @@ void makeRoomForButtons(QMessageBox& box)
     area->show();
 }
 
-/// Its links may come from outside.
+/// A message box that opens its links with `openLinksOf`, as they may come from outside.
 class LinkedMessageBox : public QMessageBox
 {
 public:
@@ -52,7 +52,7 @@ protected:
     }
 };
 
-/// The box stays until the player closes it, even if its window goes.
+/// Shows the box until the player closes it, even if its parent is deleted.
 void showAndKeep(QMessageBox* box)
 {
     box->setAttribute(Qt::WA_DeleteOnClose);
@@ -109,7 +109,7 @@ QMessageBox* CustomMessageBox::selectable(QWidget* parent, const QString& title,
     if (checkBox)
         box->setCheckBox(checkBox);
 
-    // Text that can be selected would take the keyboard first.
+    // Selectable text would get the focus first.
     const QList<QAbstractButton*> all = box->buttons();
     if (defaultButton == QMessageBox::NoButton && !all.isEmpty())
         all.first()->setFocus();

@@ -3,35 +3,35 @@
 
 #include <QMessageBox>
 
-/// The message boxes of every window. Their texts can be selected, and their links open.
+/// The message boxes of all windows. Their texts can be selected, and their links work.
 namespace CustomMessageBox {
 
-/// Waits for the player, and tells whether the answer was "Yes". It also ends, with false, when `parent` vanishes: look
-/// again afterwards at what you hold. The question is plain text, so it may name things from outside.
+/// Waits for the player, and returns whether the answer was "Yes". Returns false when `parent` is deleted meanwhile, so
+/// check your pointers afterwards. The question is plain text, so it may contain names from outside.
 bool confirm(QWidget* parent, const QString& title, const QString& question,
              QMessageBox::Icon icon = QMessageBox::Question,
              QMessageBox::StandardButton defaultButton = QMessageBox::No);
 
-/// Tells what went wrong, and returns at once. The box stays when `parent` vanishes, so a window may close right after.
+/// Shows an error, and returns at once. The box stays when `parent` is deleted, so a window may close right afterwards.
 /// The reason is plain text, so it may come from outside.
 void showError(QWidget* parent, const QString& title, const QString& reason);
-/// The same for messages that are no errors.
+/// Like `showError`, for other messages.
 void showMessage(QWidget* parent, const QString& title, const QString& text,
                  QMessageBox::Icon icon = QMessageBox::Information);
-/// The same in markup. What comes from outside has to be escaped.
+/// Like `showMessage`, for HTML. Text from outside has to be escaped.
 void showHtml(QWidget* parent, const QString& title, const QString& html,
               QMessageBox::Icon icon = QMessageBox::Information);
 
-// These only make a box, for more than the functions above can do, or to wait for the player with `exec()`: the
-// launcher may end right after its last window or launch, together with a box that nobody waits for.
+// These only create a box, for options that the functions above lack, or to wait with `exec()`. The launcher may end
+// after its last window or launch, and then closes a box that no code waits for.
 
-/// Nothing in the text is markup. The box deletes itself when it is closed.
+/// The text is plain text. The box deletes itself when it is closed.
 QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
                    QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                    QMessageBox::StandardButton defaultButton = QMessageBox::NoButton);
 
-/// The text is markup where it looks like it, so none of it may come from outside unescaped. The box stays when it is
-/// closed, as a child of `parent`; without a parent the caller deletes it.
+/// A text that looks like HTML is shown as HTML, so escape what comes from outside. Closing the box does not delete it:
+/// its `parent` does or, without one, the caller.
 QMessageBox* selectable(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
                         QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                         QMessageBox::StandardButton defaultButton = QMessageBox::NoButton,

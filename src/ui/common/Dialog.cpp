@@ -51,13 +51,13 @@ void Dialog::shrinkToScreen()
         resize(size().boundedTo(room * 0.95));
 }
 
-/// A layout by itself only counts one line of texts that wrap.
+/// Makes room for wrapped texts, of which a layout only counts the first line.
 void Dialog::growToFit()
 {
     if (!layout())
         return;
-    layout()->activate();                               // new texts count at once
-    const bool isSized = testAttribute(Qt::WA_Resized); // else it gets the size that its layout wants
+    layout()->activate();                               // applies new texts
+    const bool isSized = testAttribute(Qt::WA_Resized); // else the dialog gets the size that its layout prefers
     const QSize least = layout()->totalMinimumSize();
     const int newWidth = isSized ? width() : layout()->totalSizeHint().width();
     int wanted = std::max(least.height(), layout()->totalMinimumHeightForWidth(newWidth));
@@ -84,7 +84,7 @@ void Dialog::scrollContents()
     layout()->activate();
 }
 
-/// A parent deletes its children, also those on somebody's stack.
+/// Detaches the window from its parent, which would delete it even if it is on the stack.
 void outliveParent(QWidget* window)
 {
     if (const QWidget* parent = window->parentWidget())
@@ -92,7 +92,7 @@ void outliveParent(QWidget* window)
             if (window->testAttribute(Qt::WA_DeleteOnClose))
                 return;
             window->setParent(nullptr, window->windowFlags());
-            // A dialog on top that runs in `exec()` would keep this one from ending.
+            // The `exec()` of this dialog cannot return before that of a dialog on top of it.
             for (QDialog* dialog : window->findChildren<QDialog*>()) {
                 if (!dialog->testAttribute(Qt::WA_DeleteOnClose))
                     dialog->hide();

@@ -3,19 +3,19 @@
 
 #include <QDialog>
 
-/// The base class of every dialog. There are two ways to show one:
+/// The base class of all dialogs. There are two ways to show one:
 ///
-/// - Make it on your stack and `exec()` it. That ends when its parent vanishes, but the dialog stays until you leave.
-/// - Make it with `new` and `open()` it, to go on at once. It goes when it is closed, or with its parent.
+/// - Create it on the stack and call `exec()`, which also returns when the parent is deleted. The dialog stays valid.
+/// - Create it with `new` and call `open()`, which returns at once. It is deleted on closing or with its parent.
 ///
-/// It grows by itself when its texts wrap into more lines than there is room for. Where the screen is too small for all
-/// of it, what stands above the buttons scrolls.
+/// A dialog grows when its texts wrap into more lines than there is room for. Where the screen is too small for that,
+/// everything above the buttons scrolls.
 class Dialog : public QDialog
 {
     Q_OBJECT
 
 public:
-    /// With the name of a setting, the dialog keeps its size and place there whenever it closes.
+    /// `geometrySetting` names the setting in which the dialog keeps its size and position, if any.
     explicit Dialog(QWidget* parent = nullptr, const QString& geometrySetting = {});
 
     void open() override;
@@ -23,7 +23,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
-    /// Called after a change of the language, when the standard buttons have Qt's texts again.
+    /// Called after a change of the language, when Qt has reset the texts of the standard buttons.
     virtual void retranslate() {}
 
 private:
@@ -34,5 +34,5 @@ private:
     const QString m_geometrySetting;
 };
 
-/// For a menu on your stack: like a dialog there, it stays when its parent vanishes meanwhile.
+/// Keeps a menu on the stack valid when its parent is deleted. `Dialog` does this by itself.
 void outliveParent(QWidget* window);

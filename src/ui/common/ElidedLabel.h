@@ -3,7 +3,7 @@
 
 #include <QLabel>
 
-/// Shows the beginning of a plain text that is too long for it, so that its window needs no room for all of it.
+/// A label that cuts off a plain text that is too long for it, so that the text does not widen the window.
 class ElidedLabel : public QLabel
 {
 public:

@@ -15,7 +15,7 @@ ExportFileTree::ExportFileTree(BaseInstance* instance)
     const QString gameFolder = m_proxy.relPath(instance->gameRoot());
     for (const char* name : {"logs", "crash-reports", ".cache", ".fabric", ".quilt"})
         m_proxy.ignoredPaths().insert(FS::PathCombine(gameFolder, name));
-    m_proxy.ignoredPaths().insert(m_proxy.relPath(ignoreFileName())); // no part of the instance
+    m_proxy.ignoredPaths().insert(m_proxy.relPath(ignoreFileName())); // not a part of the instance
     m_proxy.ignoredNames() << ".DS_Store"
                            << "thumbs.db"
                            << "Thumbs.db";
@@ -40,7 +40,7 @@ void ExportFileTree::showIn(QTreeView* view, const QString& folder)
         }
     };
     QObject::connect(&m_proxy, &QAbstractItemModel::rowsInserted, view, openWhereFilesAreLeftOut);
-    m_model.setRootPath(folder); // begins to list
+    m_model.setRootPath(folder); // starts to list the files
 }
 
 void ExportFileTree::saveChoice() const

@@ -10,18 +10,18 @@
 
 class QTreeView;
 
-/// The files of an instance, from which players choose what an export takes. What they leave out is remembered in the
-/// instance's folder, for every kind of export.
+/// The file tree in which players choose what to export of an instance. The files that they exclude are stored in the
+/// instance's folder, for all kinds of export.
 class ExportFileTree
 {
 public:
     explicit ExportFileTree(BaseInstance* instance);
 
-    /// Has the game's logs and caches among its ignored paths, and the file with the choice itself. More are added
-    /// before the files are shown.
+    /// The model of the tree, which already ignores the game's logs and caches. Callers add other ignored paths before
+    /// `showIn`.
     FileIgnoreProxy& files() { return m_proxy; }
 
-    /// Shows what lies below the folder.
+    /// Shows the contents of `folder` in `view`.
     void showIn(QTreeView* view, const QString& folder);
     void saveChoice() const;
 

@@ -3,8 +3,8 @@
 
 #include <QFileIconProvider>
 
-/// For large trees of files: the usual provider makes a new icon for each file, and looks into it to tell its type.
-/// Here all files share an icon and a type, and all folders theirs.
+/// An icon provider for large file trees: all files share one icon and type, and so do all folders. Qt's own creates an
+/// icon for each file, and reads the file to find its type.
 class FastFileIconProvider : public QFileIconProvider
 {
 public:
@@ -12,7 +12,7 @@ public:
 
     using QFileIconProvider::icon;
     QIcon icon(const QFileInfo& info) const override;
-    /// Never empty, else a `QFileSystemModel` takes new files for old ones and does not show them.
+    /// Never empty, else `QFileSystemModel` would take new files for known ones and not show them.
     QString type(const QFileInfo& info) const override { return info.isDir() ? "folder" : "file"; }
 
 private:

@@ -12,13 +12,13 @@
 
 namespace {
 
-/// Adds a missing ending to the name before it looks whether there is such a file.
+/// Adds a missing ending to the name before checking whether the file exists.
 class SaveDialog : public QFileDialog
 {
 public:
     using QFileDialog::QFileDialog;
 
-    QStringList m_endings; ///< the first is added where all are missing
+    QStringList m_endings; ///< the first is added to a name without any of them
 
 protected:
     void accept() override
@@ -28,7 +28,7 @@ protected:
             return path.endsWith(ending, Qt::CaseInsensitive);
         });
         if (!isComplete && !QFileInfo(path).isDir()) {
-            findChild<QAbstractItemView*>("listView")->clearSelection(); // the selection counts more than the name
+            findChild<QAbstractItemView*>("listView")->clearSelection(); // a selected file would override the name
             findChild<QLineEdit*>("fileNameEdit")->setText(path + m_endings.first());
         }
         QFileDialog::accept();
@@ -62,7 +62,7 @@ QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
 {
     static QMap<QString, QString> lastFolders;
 
-    outliveParent(&dialog);                             // it may be asking about a file when its window goes
+    outliveParent(&dialog);                             // it may be asking about a file when its parent is deleted
     dialog.setOption(QFileDialog::DontUseNativeDialog); // native dialogs lack our folders and endings
     dialog.setSidebarUrls(usualPlaces(options.folder));
     dialog.setNameFilter(options.filter);

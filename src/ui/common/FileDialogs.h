@@ -5,18 +5,18 @@
 
 class QWidget;
 
-/// Asks the player for files and folders. Each dialog starts where the last one for the same purpose was left. What
-/// comes back is absolute, and empty when nothing was chosen or the parent has vanished.
+/// Asks the player for files and folders. A dialog opens in the folder where the last one with the same purpose was
+/// closed. Returns absolute paths, or nothing when the player cancels or the parent is deleted.
 namespace FileDialogs {
 
 struct Options
 {
     QWidget* parent;
-    QString purpose; ///< any word, the same for all dialogs that share their last folder
+    QString purpose; ///< a key; dialogs with the same one share their last folder
     QString caption;
     QString filter = {}; ///< such as "Mods (*.jar *.zip)"; ";;" separates several
-    QString folder = {}; ///< where the first dialog for the purpose starts; else in the home folder
-    QString chosen = {}; ///< what is chosen already; where that exists, the dialog starts there and selects it
+    QString folder = {}; ///< where the first dialog with this purpose opens; by default the home folder
+    QString chosen = {}; ///< the current choice; if that exists, the dialog opens there and selects it
 };
 
 QString chooseFile(const Options& options);
@@ -25,12 +25,12 @@ QString chooseFolder(const Options& options);
 
 struct NewFile
 {
-    QString title;        ///< what the file is about, in any letters; its name is suggested from that
-    QString ending;       ///< such as ".zip"; it is added to a name that has none of those in the filter
-    bool replaces = true; ///< asks before it replaces a file; else the caller refuses to replace one
+    QString title;        ///< any text; the suggested file name is made from it
+    QString ending;       ///< such as ".zip"; added to a name that has no ending of the filter
+    bool replaces = true; ///< asks before an existing file is replaced; if false, the caller must not replace one
 };
 
-/// Where to save a new file.
+/// Asks where to save a new file.
 QString chooseSavePath(Options options, const NewFile& file);
 
 } // namespace FileDialogs

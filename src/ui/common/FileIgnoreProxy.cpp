@@ -72,7 +72,7 @@ bool FileIgnoreProxy::setFilterState(const QModelIndex& index, int state)
     return true;
 }
 
-/// What was blocked only together with this row stays blocked, now by itself.
+/// Unblocks a row. If its folder was blocked, the other rows of the folder are now blocked one by one.
 void FileIgnoreProxy::unblock(const QModelIndex& sourceIndex)
 {
     const QString target = pathOf(sourceIndex);
@@ -85,7 +85,7 @@ void FileIgnoreProxy::unblock(const QModelIndex& sourceIndex)
     }
 }
 
-/// Also those that are never exported from here: another kind of export may take them.
+/// Includes ignored files, as another kind of export may offer them.
 void FileIgnoreProxy::blockSiblings(const QModelIndex& sourceIndex)
 {
     const QModelIndex folder = sourceIndex.parent();
@@ -160,13 +160,13 @@ bool FileIgnoreProxy::filterAcceptsRow(int sourceRow, const QModelIndex& sourceP
     return !isIgnored(files()->fileName(row), pathOf(row));
 }
 
-/// The names and sizes, but neither types nor dates.
+/// Shows names and sizes, but neither types nor dates.
 bool FileIgnoreProxy::filterAcceptsColumn(int sourceColumn, const QModelIndex&) const
 {
     return sourceColumn < 2 || sourceColumn > 3;
 }
 
-/// Folders stay first in either order, and so do the names of files of the same size.
+/// Keeps folders first in both sort orders. Files of the same size are always sorted by ascending name.
 bool FileIgnoreProxy::lessThan(const QModelIndex& left, const QModelIndex& right) const
 {
     const QFileSystemModel* model = files();

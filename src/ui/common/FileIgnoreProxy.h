@@ -8,8 +8,8 @@
 class QFileInfo;
 class QFileSystemModel;
 
-/// The files of an instance with a check box each: what is unchecked stays out of an export. Sits over a
-/// `QFileSystemModel`. The choice is kept in the instance's ignore file.
+/// Adds check boxes to a `QFileSystemModel` of an instance: unchecked files are left out of an export. The choice is
+/// stored in the instance's ignore file.
 class FileIgnoreProxy : public QSortFilterProxyModel
 {
     Q_OBJECT
@@ -30,7 +30,7 @@ public:
     void loadBlockedPathsFromFile(const QString& fileName);
     void saveBlockedPathsToFile(const QString& fileName) const;
 
-    // Hidden, and never exported.
+    // These files are hidden and never exported.
     PathPrefixTree& ignoredPaths() { return m_ignoredPaths; }
     QStringList& ignoredNames() { return m_ignoredNames; }
     QStringList& ignoredSuffixes() { return m_ignoredSuffixes; }
@@ -44,9 +44,9 @@ protected:
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override;
 
 private:
-    /// Null when the source is another model.
+    /// The source model. Null when that is no `QFileSystemModel`.
     const QFileSystemModel* files() const;
-    /// Of a row of the source.
+    /// The relative path of a row of the source model.
     QString pathOf(const QModelIndex& sourceIndex) const;
     bool isIgnored(const QString& name, const QString& path) const;
 

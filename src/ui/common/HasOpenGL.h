@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-/// Whether anything can be drawn with OpenGL here. Qt Quick ends the whole program where it cannot.
+/// Whether OpenGL is available. Without it, Qt Quick would end the whole program.
 bool hasOpenGL();

@@ -80,7 +80,7 @@ int IconPickerDialog::execWithSelection(const QString& selection)
         m_ui->iconView->setCurrentIndex(row);
     updateButtons();
 
-    // There are no places to scroll to before the dialog shows.
+    // The view can only scroll once the dialog is shown.
     QMetaObject::invokeMethod(
         this, [this, place = QPersistentModelIndex(row)] { delayed_scroll(place); }, Qt::QueuedConnection);
     return exec();
@@ -141,7 +141,7 @@ void IconPickerDialog::iconsChanged()
     if (!m_addedIcon.isEmpty()) {
         m_ui->searchEdit->clear();
         m_ui->iconView->setCurrentIndex(rowOf(std::exchange(m_addedIcon, {})));
-        m_ui->iconView->setFocus(); // or Return would add another one
+        m_ui->iconView->setFocus(); // else Return would press "Add Icon" again
     }
     updateButtons();
 }

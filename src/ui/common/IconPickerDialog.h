@@ -25,7 +25,7 @@ public:
     explicit IconPickerDialog(QWidget* parent = nullptr);
     ~IconPickerDialog() override;
 
-    /// Opens on `selection`. When the result is `Accepted`, the choice is in `selectedIconKey`.
+    /// Opens with the icon `selection` selected. When the result is `Accepted`, `selectedIconKey` is the choice.
     int execWithSelection(const QString& selection);
 
     QString selectedIconKey;
@@ -46,13 +46,13 @@ private:
     void setUpView();
     void addButtons();
     void iconsChanged();
-    /// An icon that the search hides cannot be chosen.
+    /// Disables "OK" while the search hides the selected icon, and "Remove Icon" for built-in icons.
     void updateButtons();
     QModelIndex rowOf(const QString& key) const;
 
     std::unique_ptr<Ui::IconPickerDialog> m_ui;
     QSortFilterProxyModel* m_shownIcons;
     QPushButton* m_removeButton = nullptr;
-    QString m_addedIcon;   ///< which the player is likely to want
-    QTimer m_iconsChanged; ///< a change of the icons folder is reported once for each icon
+    QString m_addedIcon;   ///< the newest icon, to be selected
+    QTimer m_iconsChanged; ///< combines the signals of several icons into one update
 };

@@ -13,7 +13,7 @@ void paintInfoLabel(QPainter& painter, const QRect& bounds, const QString& text,
     foreground.setAlpha(190);
     painter.setRenderHint(QPainter::Antialiasing);
 
-    // The text shrinks where the view is small.
+    // Shrink the text until it fits.
     const QRect innerBounds = bounds.adjusted(margin, margin, -margin, -margin);
     QRect textRect;
     for (int size = 20; size >= 8; --size) {

@@ -6,5 +6,5 @@ class QPalette;
 class QRect;
 class QString;
 
-/// What an empty view says in its middle.
+/// Paints the message of an empty view in the middle of `bounds`.
 void paintInfoLabel(QPainter& painter, const QRect& bounds, const QString& text, const QPalette& palette);

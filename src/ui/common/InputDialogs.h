@@ -7,12 +7,12 @@
 
 class QWidget;
 
-/// Asks the player for a line of text, in a dialog with room for long names. Nothing comes back when the player cancels
-/// or the parent has vanished.
+/// Asks the player for a line of text, in a dialog wide enough for long names. Returns nothing when the player cancels
+/// or the parent is deleted.
 namespace InputDialogs {
 
 std::optional<QString> getText(QWidget* parent, const QString& title, const QString& label, const QString& text = {});
-/// The player may also choose one of the known ones.
+/// The player may also choose one of the `known` texts.
 std::optional<QString> getTextOrChoice(QWidget* parent, const QString& title, const QString& label,
                                        const QStringList& known, const QString& text = {});
 

@@ -44,7 +44,7 @@ void InstallVersionDialog::createButtons(const QString& okText, QWidget* option)
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     auto* row = new QHBoxLayout;
-    row->setContentsMargins(0, 0, 6, 0); // ends where the lists do
+    row->setContentsMargins(0, 0, 6, 0); // aligned with the lists
     m_container->addButtons(row);
     row->addWidget(refreshButton);
     if (option)

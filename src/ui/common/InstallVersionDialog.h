@@ -9,7 +9,7 @@ class PageContainer;
 class QDialogButtonBox;
 class VersionSelectWidget;
 
-/// The frame around the versions of several vendors, each on a page of its own, so that all such windows work alike.
+/// The base class of dialogs that install a version from one of several vendors. Each vendor has a page.
 class InstallVersionDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT
@@ -17,12 +17,12 @@ class InstallVersionDialog : public Dialog, public BasePageProvider
 protected:
     using Dialog::Dialog;
 
-    /// For the constructor of the derived class, which supplies the pages. `option` stands beside the buttons.
+    /// Called by the constructor of the derived class, which supplies the pages. `option` is put beside the buttons.
     void createWidgets(const QString& pageId, const QString& okText, QWidget* option = nullptr);
 
-    /// Where the player picks on that page what gets installed.
+    /// The widget of the page in which the player selects the version.
     virtual VersionSelectWidget* versionsOf(BasePage* page) const = 0;
-    /// Asks the service again for what is shown.
+    /// Reloads the versions of the selected page.
     virtual void refresh();
 
     BasePage* selectedPage() const;

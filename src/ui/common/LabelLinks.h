@@ -3,6 +3,6 @@
 
 class QLabel;
 
-/// Opens what is clicked in the label with `DesktopServices::openLink`, as the links may come from outside. Its own
-/// property `openExternalLinks` opens links of every kind.
+/// Opens the label's links with `DesktopServices::openLink`, as they may come from outside. The label's own property
+/// `openExternalLinks` would open links of every scheme.
 void openLinksOf(QLabel* label);

@@ -60,7 +60,7 @@ QIcon::Mode iconMode(const QStyleOptionViewItem& option)
     return option.state & QStyle::State_Selected ? QIcon::Selected : QIcon::Normal;
 }
 
-/// What stands behind the name: without the selection, it keeps the name readable on a background picture.
+/// Fills the area behind the name. For an unselected tile, this keeps the name readable on a background picture.
 void drawSelectionRect(QPainter* painter, const QStyleOptionViewItem& option)
 {
     QBrush brush = option.palette.brush(QPalette::Highlight);
@@ -72,7 +72,7 @@ void drawSelectionRect(QPainter* painter, const QStyleOptionViewItem& option)
     painter->fillRect(areaBelowIcon(option.rect), brush);
 }
 
-/// `QIcon::paint` would stretch the drawings of icon themes to the shape of the area.
+/// Not with `QIcon::paint`, which would stretch the vector icons of themes to the shape of the area.
 void drawIcon(QPainter* painter, const QStyleOptionViewItem& option)
 {
     QRect area = option.rect;
@@ -137,7 +137,7 @@ ListViewDelegate::ListViewDelegate(QObject* parent) : NameDelegate(parent) {}
 
 void ListViewDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
-    // The instance view passes on every tile at each painting.
+    // The instance view calls this for all tiles, also those that need no painting.
     if (painter->hasClipping() && !painter->clipBoundingRect().intersects(option.rect))
         return;
 
@@ -172,7 +172,7 @@ QWidget* ListViewDelegate::createEditor(QWidget* parent, const QStyleOptionViewI
     auto* editor = new NoReturnTextEdit(parent);
     connect(editor, &NoReturnTextEdit::editingDone, this, &ListViewDelegate::editingDone);
     editor->setTextInteractionFlags(Qt::TextEditorInteraction);
-    editor->document()->setDocumentMargin(textMargin(option) - editor->frameWidth()); // keeps the lines as they were
+    editor->document()->setDocumentMargin(textMargin(option) - editor->frameWidth()); // wraps the name as the tile does
     editor->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     return editor;

@@ -4,7 +4,7 @@
 #include "ui/common/NameDelegate.h"
 #include "ui/common/TextBrowser.h"
 
-/// For a text of one line, however long: Return ends it.
+/// Edits a single line of text, which may wrap. Return ends the editing.
 class NoReturnTextEdit : public TextEditor
 {
     Q_OBJECT
@@ -19,8 +19,8 @@ protected:
     bool event(QEvent* event) override;
 };
 
-/// Paints an item as a tile: its icon, the name below it in as many lines as it needs and, on an instance, badges that
-/// tell how it is doing. Names can be edited in place.
+/// Paints an item as a tile: its icon, its full name below and, for an instance, a badge with its state. Names can be
+/// edited in place.
 class ListViewDelegate : public NameDelegate
 {
     Q_OBJECT
@@ -39,7 +39,7 @@ public:
                               const QModelIndex& index) const override;
 
 signals:
-    /// Comes before the model has the new name.
+    /// Emitted before the model gets the new name.
     void textChanged(QString before, QString after) const;
 
 private slots:

@@ -9,7 +9,7 @@
 QString markdownToHTML(const QString& markdown)
 {
     const QByteArray text = markdown.toUtf8();
-    // A soft line break becomes a space: text was wrapped for another width than the view's.
+    // Soft line breaks become spaces, as the text was wrapped for another width than the view's.
     const std::unique_ptr<char, decltype(&std::free)> html(
         cmark_markdown_to_html(text.constData(), size_t(text.size()), CMARK_OPT_UNSAFE | CMARK_OPT_NOBREAKS),
         &std::free);

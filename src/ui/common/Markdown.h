@@ -3,5 +3,5 @@
 
 #include <QString>
 
-/// Raw HTML and links of every scheme pass through: a view that must not follow them has to say so itself.
+/// Keeps raw HTML and links of every scheme, so the view has to block what it must not load or open.
 QString markdownToHTML(const QString& markdown);

@@ -31,7 +31,7 @@ ModListView::ModListView(QWidget* parent) : QTreeView(parent)
     setDragDropMode(DropOnly);
     viewport()->setAcceptDrops(true);
     connect(header(), &QHeaderView::sectionResized, this, [this](int column) {
-        if (header()->sectionResizeMode(column) == QHeaderView::ResizeToContents) // others still have their old size
+        if (header()->sectionResizeMode(column) == QHeaderView::ResizeToContents) // other columns are resized later
             QMetaObject::invokeMethod(this, &ModListView::fitWideColumn, Qt::QueuedConnection);
         else if (column != m_wideColumn)
             fitWideColumn();
@@ -61,7 +61,7 @@ void ModListView::setResizeModes(const QList<QHeaderView::ResizeMode>& modes)
         header()->setSectionResizeMode(column, modes.at(column));
 }
 
-/// With many columns, the wide one would be too narrow to be read. Then the list scrolls to the side.
+/// Keeps the wide column readable. Where the other columns leave too little room for that, the list scrolls sideways.
 void ModListView::fitWideColumn()
 {
     QHeaderView* const titles = header();
@@ -82,7 +82,7 @@ void ModListView::resizeEvent(QResizeEvent* event)
     const QRect current = visualRect(currentIndex());
     QTreeView::resizeEvent(event);
     fitWideColumn();
-    // Details that open below the list must not cover the row that they are about.
+    // When details open below the list, the current row must stay in sight.
     if (current.intersects({{0, 0}, event->oldSize()}) && current.bottom() >= viewport()->height())
         verticalScrollBar()->setValue(verticalScrollBar()->value() + current.bottom() + 1 - viewport()->height());
     noteSeenRows();
@@ -96,7 +96,7 @@ void ModListView::scrollContentsBy(int dx, int dy)
     noteSeenRows();
 }
 
-/// Qt then makes a neighbour the current row, and would scroll there, away from the rows in sight.
+/// Turns off scrolling, as Qt makes a neighbour of the removed row the current one, and would scroll there.
 void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
 {
     setAutoScroll(false);
@@ -113,7 +113,7 @@ void ModListView::doItemsLayout()
     if (!isAtTop)
         verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));
     noteSeenRows();
-    // This may run while the titles are painted, as they ask for their widths. Qt then forgets to repaint the rows.
+    // Painting the header may call this function, as it needs the column widths. Qt then does not repaint the rows.
     if (header()->viewport()->testAttribute(Qt::WA_WState_InPaintEvent))
         QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
 }
@@ -130,8 +130,8 @@ void ModListView::noteSeenRows()
     m_seenRows = rows;
 }
 
-/// How far the row under the mouse or, without the mouse, the top one has moved. Rows that were sorted to a place far
-/// from most others do not count.
+/// Returns how far the row under the mouse has moved or, without the mouse, the top one. Ignores rows that were sorted
+/// far away from most others.
 int ModListView::movementOf(QList<SeenRow> rows) const
 {
     rows.removeIf([](const SeenRow& row) { return !row.index.isValid(); });

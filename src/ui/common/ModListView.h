@@ -4,10 +4,10 @@
 #include <QHeaderView>
 #include <QTreeView>
 
-/// How lists of mods, packs, worlds and components look. One column, the first with a title, takes the width that the
-/// others leave. Files can be dropped into it.
+/// The view for lists of mods, packs, worlds and components. The first column with a title takes the width that the
+/// others leave. Files can be dropped into the list.
 ///
-/// The rows that somebody looks at, or points to, stay in place while others come, go or change their order.
+/// Visible rows stay in place while others are added, removed or sorted.
 class ModListView : public QTreeView
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     explicit ModListView(QWidget* parent = nullptr);
 
     void setModel(QAbstractItemModel* model) override;
-    /// One for each column, after `setModel`.
+    /// Needs one mode for each column. Call this after `setModel`.
     void setResizeModes(const QList<QHeaderView::ResizeMode>& modes);
 
     void doItemsLayout() override;

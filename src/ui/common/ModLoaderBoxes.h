@@ -7,7 +7,7 @@
 
 class QCheckBox;
 
-/// A check box for each mod loader whose mods players can look for. Its text is translated by `retranslate`.
+/// A check box for each mod loader that players can search by. `retranslate` translates their texts.
 class ModLoaderBoxes : public QWidget
 {
     Q_OBJECT
@@ -18,11 +18,11 @@ public:
     void setColumns(int columns);
     /// Removes the boxes of all other loaders.
     void offer(ModPlatform::ModLoaderTypes loaders);
-    /// Translations have the names of the loaders under `context`, the class whose form the boxes are in.
+    /// `context` is the class whose form contains the boxes, under which translations have the names of the loaders.
     void retranslate(const char* context);
 
     ModPlatform::ModLoaderTypes chosen() const;
-    /// Ticks the boxes of these loaders, and no others, without a signal.
+    /// Checks the boxes of only these loaders. Emits no signal.
     void choose(ModPlatform::ModLoaderTypes loaders);
 
 signals:

@@ -3,8 +3,8 @@
 
 #include <QStyledItemDelegate>
 
-/// For lists with names from outside: leaves out the line breaks that these may have. Many lists give all rows the
-/// height of their first one.
+/// A delegate for names from outside. Removes their line breaks, as many lists give all rows the height of the first
+/// one.
 class NameDelegate : public QStyledItemDelegate
 {
 public:

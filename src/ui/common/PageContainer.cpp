@@ -38,7 +38,7 @@ public:
             return page->displayName();
         if (role == Qt::DecorationRole) {
             const QIcon icon = page->icon();
-            // Of one size, so that the titles stand in line.
+            // Icons of the same size keep the titles aligned.
             return QIcon((icon.isNull() ? m_emptyIcon : icon).pixmap(48, 48));
         }
         return {};
@@ -78,7 +78,7 @@ public:
     }
 };
 
-/// As wide as its titles.
+/// A list that is as wide as its titles.
 class PageView : public QListView
 {
 public:
@@ -265,7 +265,7 @@ void PageContainer::retranslate()
         m_header->setText(m_currentPage->displayName());
     for (BasePage* page : m_pages)
         page->retranslate();
-    m_pageList->updateGeometry(); // it is as wide as its titles
+    m_pageList->updateGeometry(); // the list is as wide as its titles
 }
 
 void PageContainer::help()

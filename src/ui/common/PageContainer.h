@@ -15,36 +15,36 @@ class QModelIndex;
 class QSortFilterProxyModel;
 class QStackedLayout;
 
-/// A list of pages beside the one that is shown. The first page is opened while this is made.
+/// Shows one page, with a list of all pages beside it. The constructor already opens a page.
 class PageContainer : public QWidget, public BasePageContainer
 {
     Q_OBJECT
 
 public:
-    /// Takes the pages of `provider`, which is not needed afterwards.
+    /// Takes ownership of the pages. `provider` is not needed afterwards.
     PageContainer(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
 
     bool requestClose() override;
-    /// The first listed page stands in for one that is missing or not listed.
+    /// Selects the first listed page when this one is missing or not listed.
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override { return m_currentPage; }
     BasePage* getPage(const QString& pageId) override;
     void refreshContainer() override;
-    /// The window around, which `requestClose` asks.
+    /// Sets the window that `requestClose` closes.
     virtual void setParentContainer(BasePageContainer* container) { m_parentContainer = container; }
 
     QList<BasePage*> getPages() const { return m_pages; }
 
-    /// Asks every page to save, until one refuses.
+    /// Calls `apply` of each page until one returns false.
     bool saveAll();
-    /// The same, and when all agreed the shown page is closed.
+    /// Like `saveAll`. If no page refuses, also calls `closed` of the shown one.
     bool prepareToClose();
 
-    /// Below the pages.
+    /// Adds buttons below the pages.
     void addButtons(QWidget* buttons);
     void addButtons(QLayout* buttons);
     void useSidebarStyle(bool sidebar);
-    /// For a single page, or where the caller chooses it.
+    /// For a single page, or when the caller selects the page.
     void hidePageList();
     void retranslate();
 
@@ -52,7 +52,7 @@ public slots:
     void help();
 
 signals:
-    /// Comes before the one page is closed and the other opened. Either may be null.
+    /// Emitted before `previous` is closed and `selected` is opened. Either may be null.
     void selectedPageChanged(BasePage* previous, BasePage* selected);
 
 protected:

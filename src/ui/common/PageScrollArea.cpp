@@ -14,7 +14,7 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
 }
 
-/// A widget inside loses the focus only when most of this object is gone.
+/// The base class's destructor may change the focus, when `showFocus` must not be called any more.
 PageScrollArea::~PageScrollArea()
 {
     disconnect(qApp, nullptr, this, nullptr);
@@ -27,7 +27,7 @@ QWidget* PageScrollArea::putAround(QWidget& page)
     auto* const contents = new QWidget(area);
     QLayout* const inner = page.layout();
     const QMargins margins = inner->contentsMargins();
-    contents->setLayout(inner); // which brings its widgets along
+    contents->setLayout(inner); // also moves its widgets
     inner->setContentsMargins({});
     auto* const outer = new QVBoxLayout(&page);
     outer->setContentsMargins(margins);
@@ -38,8 +38,8 @@ QWidget* PageScrollArea::putAround(QWidget& page)
     return contents;
 }
 
-/// Scrolls to the widget with the focus. Qt only does so where the focus was inside before, and then shows no more than
-/// the cursor of a text.
+/// Scrolls to the widget with the focus. Qt only does so if the focus was inside the area before, and only shows the
+/// cursor of a text.
 void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
 {
     const bool isWindowBack = !before;
@@ -48,7 +48,7 @@ void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
         return;
     const QRect place(now->mapTo(widget(), QPoint()), now->size());
     ensureVisible(0, place.bottom());
-    ensureVisible(0, place.top()); // the top counts more where there is no room for all
+    ensureVisible(0, place.top()); // if not all of it fits, show the top
 }
 
 QSize PageScrollArea::minimumSizeHint() const
@@ -57,7 +57,7 @@ QSize PageScrollArea::minimumSizeHint() const
     return {content + verticalScrollBar()->sizeHint().width(), QScrollArea::minimumSizeHint().height()};
 }
 
-/// A tab has a color of its own, which shall be seen.
+/// Shows the parent's background, as tabs have a colour of their own.
 void PageScrollArea::showEvent(QShowEvent* event)
 {
     viewport()->setAutoFillBackground(false);

@@ -3,8 +3,8 @@
 
 #include <QScrollArea>
 
-/// For a page that may be higher than its window. It is never narrower than what it shows, so nobody has to scroll
-/// sideways. What the keyboard leads to comes into view.
+/// Scrolls a page that is higher than its window. Never scrolls sideways, as it is at least as wide as its contents.
+/// Scrolls to the widget that gets the keyboard focus.
 class PageScrollArea : public QScrollArea
 {
     Q_OBJECT
@@ -13,7 +13,7 @@ public:
     explicit PageScrollArea(QWidget* parent = nullptr);
     ~PageScrollArea() override;
 
-    /// Puts all that `page` has laid out into an area of its own, which fills it. Returns the new contents.
+    /// Moves the layout of `page` into a new scroll area that fills the page. Returns the widget inside the area.
     static QWidget* putAround(QWidget& page);
 
     QSize minimumSizeHint() const override;

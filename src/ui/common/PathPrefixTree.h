@@ -6,18 +6,18 @@
 #include <optional>
 #include <set>
 
-/// A set of relative paths, each of which also stands for all that lies below it. Paths compare by their components:
-/// "su" has nothing to do with "sub".
+/// A set of relative paths, each of which covers all paths below it. Paths are compared by their components: "su" does
+/// not cover "sub".
 class PathPrefixTree
 {
 public:
-    /// Drops what is stored below the path, which the path now stands for.
+    /// Removes the stored paths below this one, which now covers them.
     void insert(const QString& path);
 
-    /// Removes the path, or, when it is not stored itself, all below it. False when there was neither.
+    /// Removes the path or, if it is not stored itself, all paths below it. Returns false when there were none.
     bool erase(const QString& path);
 
-    /// The stored path nearest to the root that stands for this one.
+    /// The stored path that covers this one, the nearest to the root.
     std::optional<QString> coveringPath(const QString& path) const;
     bool isCovered(const QString& path) const { return coveringPath(path).has_value(); }
 
@@ -25,12 +25,12 @@ public:
     bool hasNode(const QString& path) const { return m_paths.contains(path) || hasPathsBelow(path); }
     bool hasPathsBelow(const QString& path) const;
 
-    /// By name, and what lies in a folder before the folder.
+    /// Sorted by name, with the contents of a folder before the folder.
     QStringList listPaths() const { return {m_paths.begin(), m_paths.end()}; }
     void removeAll() { m_paths.clear(); }
 
 private:
-    /// Puts all that lies below a path right before it.
+    /// Sorts the contents of a folder right before the folder.
     struct FoldersLast
     {
         using is_transparent = void;

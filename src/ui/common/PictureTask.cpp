@@ -14,7 +14,7 @@ QThreadPool* pictureThread()
         thread.setMaxThreadCount(1);
         qAddPostRoutine([] {
             thread.clear();
-            thread.waitForDone(); // while all that it uses is still there
+            thread.waitForDone(); // before the objects that the tasks use are destroyed
         });
         return true;
     }();

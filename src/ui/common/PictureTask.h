@@ -5,11 +5,11 @@
 
 #include <QImage>
 
-/// Reads a picture that others made while the window goes on. One follows the other: even one that is shown small may
-/// take much memory until it has been read.
+/// Reads a picture from outside in a thread. There is one thread for all pictures, as even one that is shown small may
+/// take much memory while it is read.
 class PictureTask : public WorkerTask<QImage>
 {
 public:
-    /// `bounds` as for `ForeignPicture`, which reads drawings, too.
+    /// `bounds` is that of `ForeignPicture::readFile`. SVG files are read, too.
     PictureTask(const QString& file, const QSize& bounds);
 };

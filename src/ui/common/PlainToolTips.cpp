@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int maxUnwrappedLength = 100; // Qt wraps only markup
+constexpr int maxUnwrappedLength = 100; // Qt only wraps rich text
 
 } // namespace
 

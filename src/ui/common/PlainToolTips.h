@@ -5,12 +5,12 @@
 
 class QAbstractItemView;
 
-/// Shows the tool tips of a view as they are, also when a name from outside looks like markup. Long ones wrap.
+/// Shows the tool tips of a view as plain text, even if a name from outside looks like HTML. Long ones wrap.
 class PlainToolTips : public QObject
 {
 public:
     static void installOn(QAbstractItemView* view);
-    /// The tool tip of a single widget that says this.
+    /// Escapes `text` for the tool tip of a single widget.
     static QString toolTip(const QString& text);
 
 protected:

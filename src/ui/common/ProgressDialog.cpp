@@ -18,10 +18,10 @@ constexpr int minHeight = 60;
 constexpr int minStepsHeight = 100;
 constexpr int maxStepsHeight = 360;
 
-/// Rows of ended steps that are kept, in case that one of them runs again. A job may have 10,000 steps.
+/// The number of hidden rows that are kept for ended steps, which may run again. A job may have 10,000 steps.
 constexpr int maxHiddenRows = 100;
 
-/// A job may report thousands of changes in a second. The eye sees less, and the layout of each takes a while.
+/// Limits the updates of the dialog, as a job may report thousands of changes in a second.
 constexpr std::chrono::milliseconds refreshInterval(40);
 
 constexpr int maxAnnounced = 3;
@@ -48,7 +48,7 @@ ProgressDialog::~ProgressDialog() = default;
 
 void ProgressDialog::setSkipButton(bool present, const QString& label)
 {
-    // Enter, pressed in the window before, must not abort the task.
+    // An Enter that was meant for the previous window must not abort the task.
     m_ui->skipButton->setAutoDefault(false);
     m_ui->skipButton->setDefault(false);
     m_ui->skipButton->setFocusPolicy(Qt::ClickFocus);
@@ -75,7 +75,7 @@ int ProgressDialog::execWithTask(Task* task)
         return task->wasSuccessful() ? Accepted : Rejected;
 
     follow(task);
-    // Started within `exec()`: a task that ended before it could not close the dialog.
+    // Started in the event loop of `exec()`, as a task that ends before that could not close the dialog.
     if (!task->isRunning())
         QMetaObject::invokeMethod(task, &Task::start, Qt::QueuedConnection);
     return exec();
@@ -118,7 +118,7 @@ void ProgressDialog::on_skipButton_clicked(bool)
 
 void ProgressDialog::changeProgress(qint64 current, qint64 total)
 {
-    const qint64 unit = total / std::numeric_limits<int>::max() + 1; // the bar knows no number of bytes beyond 2 GiB
+    const qint64 unit = total / std::numeric_limits<int>::max() + 1; // `int`, as the bar takes it, ends at 2 GiB
     m_current = int(current / unit);
     m_total = std::max(int(total / unit), 0);
     refreshSoon();
@@ -206,7 +206,7 @@ SubTaskProgressBar* ProgressDialog::addTaskProgress(const TaskStepProgress& step
     return row;
 }
 
-/// Steps come and go several times a second, so a visible dialog only grows. It keeps the size that a player gave it.
+/// Only enlarges a visible dialog, as steps come and go several times a second, and players may have resized it.
 void ProgressDialog::updateSize()
 {
     const QSize oldSize = size();
@@ -215,7 +215,7 @@ void ProgressDialog::updateSize()
         const int frame = 2 * m_ui->taskProgressScrollArea->frameWidth();
         m_ui->taskProgressScrollArea->setMinimumHeight(std::clamp(rows + frame, minStepsHeight, maxStepsHeight));
     }
-    layout()->activate(); // new texts count at once
+    layout()->activate(); // applies new texts
     const QSize least = layout()->totalMinimumSize().expandedTo({minWidth, minHeight});
     const int width = isVisible() ? std::max(least.width(), oldSize.width()) : least.width();
     const int height = std::max(least.height(), layout()->totalHeightForWidth(width));
@@ -225,7 +225,7 @@ void ProgressDialog::updateSize()
     if (!isVisible()) {
         resize(minimumSize());
         if (!parentWidget())
-            return; // the desktop finds a place
+            return; // the window manager places the dialog
         const QWidget* window = parentWidget()->window();
         center = QRect(window->pos(), window->size());
     } else if (size() == oldSize) {
@@ -233,7 +233,7 @@ void ProgressDialog::updateSize()
     }
     QRect place(QPoint(), size());
     place.moveCenter(center.center());
-    const QPoint corner = screen()->availableGeometry().topLeft(); // negative on a screen left of the first
+    const QPoint corner = screen()->availableGeometry().topLeft(); // negative on a screen to the left of the first
     move(std::max(place.x(), corner.x()), std::max(place.y(), corner.y()));
 }
 

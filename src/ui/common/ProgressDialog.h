@@ -16,8 +16,8 @@ namespace Ui {
 class ProgressDialog;
 }
 
-/// Runs one task while the player waits, and shows how far it and its steps are. It does not tell why a task failed:
-/// the caller does. It does not go with its parent.
+/// Runs a task while the player waits, and shows the progress of the task and its steps. The caller has to tell the
+/// player why a task failed. The dialog is not deleted with its parent.
 class ProgressDialog : public Dialog
 {
     Q_OBJECT
@@ -26,17 +26,17 @@ public:
     explicit ProgressDialog(QWidget* parent = nullptr);
     ~ProgressDialog() override;
 
-    /// The button aborts the task. Without it, Escape closes the dialog and the task runs on.
+    /// Shows or hides the button that aborts the task. Without it, Escape closes the dialog, and the task continues.
     void setSkipButton(bool present, const QString& label = {});
 
-    /// Whether the task succeeded, as `Accepted` or `Rejected`. A task that has ended already is not run again.
+    /// Returns `Accepted` when the task succeeded. Does not start a finished task again.
     int execWithTask(Task* task);
-    /// The task goes with the dialog.
+    /// Deletes the task together with the dialog.
     int execWithTask(std::unique_ptr<Task> task);
-    /// For a dialog made with `new`, which goes when the running task has ended. The caller goes on at once.
+    /// Returns at once. For a dialog created with `new` and a running task, with whose end the dialog deletes itself.
     void openWithTask(Task* task);
 
-    /// What the player has opened meanwhile, and has to wait. All these dialogs show it.
+    /// Sets the names of files and links that wait to be opened. All progress dialogs show them.
     static void announceNext(const QStringList& names);
 
 protected:

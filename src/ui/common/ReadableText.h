@@ -4,6 +4,6 @@
 class QColor;
 class QStyleOptionViewItem;
 
-/// For delegates, after `initStyleOption`: models choose colours of texts without knowing the player's theme. Mixes as
-/// much of the `usual` colour into that of the row as it needs to be read.
+/// Makes the text colour of a row readable in the player's theme, which models do not know, by mixing in as much of the
+/// `usual` colour as needed. Delegates call this after `initStyleOption`.
 void makeTextReadable(QStyleOptionViewItem& row, const QColor& usual);

@@ -15,7 +15,7 @@ namespace {
 /// A longer line would take long to lay out.
 constexpr qsizetype longestLine = 4000;
 
-/// With escapes for all that ends a line, turns the writing around or cannot be seen.
+/// Escapes line breaks, invisible characters and those that change the direction of writing.
 QString visibleText(const QString& text)
 {
     const QStringView emptyLetters = u"\u115f\u1160\u2800\u3164\uffa0"; // many would push the rest out of sight

@@ -3,8 +3,8 @@
 
 #include "ui/common/Dialog.h"
 
-/// Shows texts from others word for word, such as commands, before anything comes of them. The player accepts them all
-/// or none. Whatever they hold, none can look like another one, like a label or like nothing.
+/// Shows texts from others word for word, such as commands, before they are used. The player accepts all or none. No
+/// text can be invisible, or look like another one or like a label.
 class ReviewDialog : public Dialog
 {
     Q_OBJECT
@@ -12,7 +12,7 @@ class ReviewDialog : public Dialog
 public:
     struct Entry
     {
-        QString label; ///< may be the same as that of the entry before, and stands there once then
+        QString label; ///< shown once above successive entries with the same label
         QString text;
     };
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Translations have these texts under the name of the main window.
+/// Translations have these texts in the context of the main window.
 struct RunningTaskText
 {
     Q_DECLARE_TR_FUNCTIONS(MainWindow)
@@ -28,7 +28,7 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
         CustomMessageBox::showError(window, RunningTaskText::tr("Error"), reason);
     });
     if (delay.count() > 0)
-        runFor(delay, task); // keys and clicks wait meanwhile
+        runFor(delay, task); // key presses and clicks are handled later
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
     return dialog.execWithTask(&task) == QDialog::Accepted;
@@ -41,7 +41,7 @@ void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString
     if (!title.isEmpty())
         dialog.setWindowTitle(title);
     dialog.execWithTask(&task);
-    if (task.isRunning()) // the window has gone
+    if (task.isRunning()) // the window was deleted
         task.abort();
 }
 

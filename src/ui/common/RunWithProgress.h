@@ -10,17 +10,17 @@ class InstanceTask;
 class QWidget;
 class Task;
 
-// The player waits in a `ProgressDialog`, which can abort the task, and is told why it failed. These return whether it
-// succeeded. Events are handled meanwhile, so the window may be gone afterwards.
+// These run a task in a `ProgressDialog`, which can abort it, and show an error when it fails. They return whether it
+// succeeded. Events are handled meanwhile, so the window may be deleted afterwards.
 
-/// With a `delay`, the dialog only comes when the task takes longer. Such a task asks the player nothing.
+/// With a `delay`, the dialog only opens when the task takes longer. The task must not ask the player anything then.
 bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::milliseconds delay = {});
 
-/// For what makes or updates an instance, in its staging folder. Also tells of warnings, and when it was aborted.
+/// Creates or updates an instance in a staging folder. Also shows warnings, and tells when the task was aborted.
 bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>& window);
-/// Lives for as long as one of these is at work, and is null else. Meanwhile nothing else may open a dialog and wait
-/// for it: the instance would only go on after that.
+/// An object that exists while `runInstanceTask` runs, else null. Meanwhile, no other code may wait for a dialog, as
+/// the installation could not continue before that dialog is closed.
 const QObject* runningInstanceTask();
 
-/// Only waits: the caller tells the player what came of it. The task is aborted when the window goes.
+/// Only waits; the caller tells the player about the result. The task is aborted when the window is deleted.
 void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title = {});

@@ -18,9 +18,9 @@ bool SeenByPlayer::eventFilter(QObject* watched, QEvent* event)
     switch (event->type()) {
     case QEvent::Show:
     case QEvent::Hide:
-    case QEvent::Expose: // of the window, also when another desktop comes to the front
+    case QEvent::Expose: // sent to the window, also when the player switches desktops
     case QEvent::WindowStateChange:
-        // The widget takes the new state only after its filters.
+        // Event filters run before the widget changes its state.
         QMetaObject::invokeMethod(this, &SeenByPlayer::look, Qt::QueuedConnection);
         break;
     default:
@@ -31,7 +31,7 @@ bool SeenByPlayer::eventFilter(QObject* watched, QEvent* event)
 
 void SeenByPlayer::look()
 {
-    // Whatever window it stands in now. Filters that stay at an earlier one only make this look once more.
+    // The widget may have moved to another window. The filter on the old one is harmless.
     QWidget* const window = m_widget->window();
     QWindow* const handle = window->windowHandle();
     if (window != m_widget)

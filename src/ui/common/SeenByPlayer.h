@@ -5,14 +5,14 @@
 
 class QWidget;
 
-/// Follows whether a widget can be seen: not behind another page, nor in a window that is closed or minimised. What
-/// only serves to be looked at rests meanwhile.
+/// Tells whether the player can see a widget: it is not behind another page, nor in a closed or minimised window.
+/// Animations, for example, pause meanwhile.
 class SeenByPlayer : public QObject
 {
     Q_OBJECT
 
 public:
-    /// Belongs to the widget.
+    /// `widget` becomes the parent.
     explicit SeenByPlayer(QWidget* widget);
 
     bool isSeen() const { return m_isSeen; }

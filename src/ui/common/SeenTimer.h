@@ -7,14 +7,14 @@
 
 class SeenByPlayer;
 
-/// A timer for what only serves to be looked at. It goes on until it is stopped, but a time that runs out while players
-/// cannot see the widget is told when they can again: once, and at once.
+/// A repeating timer that pauses while the player cannot see the widget. A timeout that was due meanwhile is emitted
+/// once, as soon as the widget is visible again.
 class SeenTimer : public QObject
 {
     Q_OBJECT
 
 public:
-    /// Belongs to the widget.
+    /// `widget` becomes the parent.
     SeenTimer(QWidget* widget, std::chrono::milliseconds interval);
 
     void start();
@@ -27,6 +27,6 @@ private:
     void look();
 
     SeenByPlayer* const m_seen;
-    QTimer m_timer{this}; ///< stands still once its time has run out unseen
+    QTimer m_timer{this}; ///< stays stopped after a timeout while the widget cannot be seen
     bool m_isStarted = false;
 };

@@ -15,7 +15,7 @@ namespace {
 constexpr qint64 maxCellsCreated = 1'000'000;
 constexpr qint64 maxCellsLaidOut = 40'000;
 
-/// Counts each cell as often as Qt lays it out, which doubles with each table around.
+/// Counts each cell as often as Qt lays it out: twice as often for each table around it.
 qint64 countCells(const QTextFrame* frame)
 {
     qint64 count = 0;
@@ -23,10 +23,10 @@ qint64 countCells(const QTextFrame* frame)
         count += countCells(child);
     if (const auto* table = qobject_cast<const QTextTable*>(frame))
         count = 2 * count + qint64(table->rows()) * table->columns();
-    return std::min(count, maxCellsLaidOut + 1); // or deep tables would exceed any number
+    return std::min(count, maxCellsLaidOut + 1); // else deeply nested tables would overflow
 }
 
-/// Replaces codes such as "&#116;" by their letters, as Qt reads them in the names of tags, too.
+/// Decodes references such as "&#116;", as Qt accepts them even in the names of tags.
 QString withPlainLetters(const QString& html)
 {
     static const QRegularExpression code("&#(x?)([0-9a-f]+);", QRegularExpression::CaseInsensitiveOption);
@@ -41,12 +41,12 @@ QString withPlainLetters(const QString& html)
     return result += QStringView(html).sliced(end);
 }
 
-/// An upper bound for the cells of all tables: as if there were only one, with all cells in the same row.
+/// An upper bound for the cells of all tables, as if all cells were in each row.
 qint64 mostCells(const QString& html)
 {
     static const QRegularExpression part("<t(?:([dh])|r|able)|colspan[^\\d<]*(\\d+)",
                                          QRegularExpression::CaseInsensitiveOption);
-    constexpr int maxSpan = 20480; // that of Qt
+    constexpr int maxSpan = 20480; // Qt's own limit
     qint64 rows = 1;
     qint64 columns = 0;
     for (const QRegularExpressionMatch& match : part.globalMatch(withPlainLetters(html))) {
@@ -58,12 +58,12 @@ qint64 mostCells(const QString& html)
     return rows * columns;
 }
 
-/// The time to read a text grows with the square of this. A thousand lists in each other fit into a line of Markdown.
+/// The time to parse a text grows with the square of its nesting depth. One line of Markdown can nest a thousand lists.
 constexpr int maxTagsAround = 500;
 
 int depthOfTags(const QString& html)
 {
-    // Without the tags that need no end tag.
+    // Ignores tags that need no end tag.
     static const QRegularExpression tag("<(/?)(?!(br|hr|img|li|p|t[dhr])\\b)[a-z]",
                                         QRegularExpression::CaseInsensitiveOption);
     int open = 0;
@@ -75,7 +75,7 @@ int depthOfTags(const QString& html)
     return depth;
 }
 
-/// Qt takes each of these signs for a tag, and leaves out what follows "Made with <3". Browsers do not.
+/// Escapes each "<" that begins no tag. Unlike browsers, Qt would leave out the text after "Made with <3".
 QString withPlainLessSigns(QString html)
 {
     static const QRegularExpression noTag("<(?![a-z/!?])", QRegularExpression::CaseInsensitiveOption);
@@ -107,13 +107,13 @@ void wrapWordsOf(const QString& text, QTextEdit& view)
     const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
     if (mode == view.wordWrapMode())
         return;
-    view.clear(); // else the text before would be wrapped in the new way first
+    view.clear(); // else the old text would be wrapped again
     view.setWordWrapMode(mode);
 }
 
 void showHtml(QTextEdit& view, const QString& text)
 {
-    const QString html = withPlainLessSigns(QString::fromUtf8(text.toUtf8())); // no expression matches broken UTF-16
+    const QString html = withPlainLessSigns(QString::fromUtf8(text.toUtf8())); // no regex matches invalid UTF-16
     wrapWordsOf(html, view);
     const qint64 cells = mostCells(html);
     if (depthOfTags(html) > maxTagsAround || cells > maxCellsCreated) {
@@ -141,7 +141,7 @@ void showText(QTextEdit& view, const QString& text)
     }
 }
 
-/// The text may name files as images and style sheets. Without an answer, the document reads them itself.
+/// An empty resource. With none, the document would read local files that the text names as images or style sheets.
 QVariant noResource()
 {
     return QByteArray("");
@@ -153,7 +153,7 @@ TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new V
 {
     document()->documentLayout()->registerHandler(QTextFormat::ImageObject, m_images);
     QTextBrowser::setOpenLinks(false);
-    // Queued, as the player may be asked about the link, and the view may go meanwhile.
+    // Queued, as the view may be deleted while the player is asked about the link.
     connect(this, &QTextBrowser::anchorClicked, this, &TextBrowser::openLink, Qt::QueuedConnection);
 }
 

@@ -7,8 +7,8 @@
 
 class VariableSizedImageObject;
 
-/// Shows HTML and Markdown from outside: descriptions, change logs, news. It reads no file of the player, and links
-/// open with `DesktopServices::openLink`.
+/// Shows HTML and Markdown from outside: descriptions, change logs, news. Never reads local files, and opens links with
+/// `DesktopServices::openLink`.
 class TextBrowser : public QTextBrowser
 {
     Q_OBJECT
@@ -16,10 +16,10 @@ class TextBrowser : public QTextBrowser
 public:
     explicit TextBrowser(QWidget* parent = nullptr);
 
-    /// The base folder of the cache that the images go to. Without one there are no images.
+    /// The base in `HttpMetaCache` for the images. Without one, no images are loaded.
     void setMetaEntry(const QString& base);
 
-    /// Gets each clicked link first, and returns whether it took it.
+    /// The handler is called first for each clicked link, and returns whether it has handled the link.
     void setLinkHandler(std::function<bool(const QUrl& link)> handler) { m_linkHandler = std::move(handler); }
 
     // Qt would open the links itself, without the handler and `DesktopServices`.
@@ -31,7 +31,7 @@ public:
 public slots:
     void setText(const QString& text);
     void setHtml(const QString& text);
-    /// Drops the images that are still being loaded for the text before. Each new text does that by itself.
+    /// Aborts the loading of images. `setText` and `setHtml` do this for the previous text.
     void flush();
 
 private:
@@ -41,8 +41,8 @@ private:
     std::function<bool(const QUrl& link)> m_linkHandler;
 };
 
-/// The same for a text that the player edits: notes, which may have come with an instance. What is pasted becomes plain
-/// text.
+/// An editor for notes, which may have come with an instance: like `TextBrowser`, it never reads local files. Pasted
+/// text becomes plain text.
 class TextEditor : public QTextEdit
 {
     Q_OBJECT
@@ -52,6 +52,6 @@ public:
 
     QVariant loadResource(int type, const QUrl& name) override;
 
-    /// As markup where it looks like that.
+    /// A text that looks like HTML is shown as HTML.
     void setText(const QString& text);
 };

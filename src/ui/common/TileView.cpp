@@ -44,7 +44,7 @@ TileView::TileView(QWidget* parent) : ChoiceView(parent)
     setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 
-    // Static items switch these off.
+    // `setMovement(Static)` has disabled drops.
     setDragDropMode(QAbstractItemView::DropOnly);
     setDefaultDropAction(Qt::CopyAction);
     viewport()->setAcceptDrops(true);

@@ -3,7 +3,7 @@
 
 #include "ui/common/ChoiceView.h"
 
-/// A list as tiles of one size, each a picture with one line for its name. Files can be dropped there.
+/// A list of tiles of the same size, each with a picture and one line for its name. Files can be dropped into the list.
 class TileView : public ChoiceView
 {
 public:

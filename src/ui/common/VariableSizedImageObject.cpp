@@ -23,7 +23,7 @@ namespace {
 constexpr qint64 maxFileSize = 64 * 1024 * 1024;
 constexpr int bytesPerPixel = 4;
 
-/// The width or height that the text asks for, in whole pixels. It may ask for anything.
+/// The width or height that the text sets, in whole pixels and within limits.
 int wantedLength(const QTextFormat& format, QTextFormat::Property side)
 {
     return int(qBound(0.0, format.doubleProperty(side), 10'000.0));
@@ -73,7 +73,7 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
         return;
     }
     if (rect.isEmpty()) {
-        if (!intrinsicSize(document, position, format).isEmpty()) // it was loaded for another place
+        if (!intrinsicSize(document, position, format).isEmpty()) // the image was loaded for another place in the text
             layOutLater(document, position);
         return;
     }
@@ -92,7 +92,7 @@ void VariableSizedImageObject::flush()
     m_images.clear();
     m_firstChanged = -1;
     for (Task* task : findChildren<Task*>(Qt::FindDirectChildrenOnly)) {
-        task->disconnect(this); // it may be past aborting
+        task->disconnect(this); // some tasks cannot be aborted any more
         task->abort();
     }
 }
@@ -147,7 +147,7 @@ void VariableSizedImageObject::readPixels(QTextDocument* document, int position,
     image.isBeingRead = true;
     image.scale = scale;
     image.memory = 0;
-    const double room = double(s_maxMemory - memory()) / 4; // so that there is some for the next one, too
+    const double room = double(s_maxMemory - memory()) / 4; // leaves some for the next images
     const double pixels = double(image.size.width()) * image.size.height();
     const QSizeF bounds = QSizeF(image.size) * std::min(scale, std::sqrt(room / bytesPerPixel / pixels));
     auto* const task = new PictureTask(image.file, bounds.toSize().expandedTo({1, 1}));
@@ -174,7 +174,7 @@ void VariableSizedImageObject::start(Task* task)
     task->start();
 }
 
-/// All places that change at once are laid out together: a text may have the same image a thousand times.
+/// Combines several changes into one layout, as a text may have the same image a thousand times.
 void VariableSizedImageObject::layOutLater(QTextDocument* document, int position)
 {
     if (m_firstChanged >= 0) {
@@ -185,10 +185,9 @@ void VariableSizedImageObject::layOutLater(QTextDocument* document, int position
     m_firstChanged = m_lastChanged = position;
     const auto layOut = [this, document] {
         const int first = std::exchange(m_firstChanged, -1);
-        if (first < 0 || m_lastChanged >= document->characterCount()) // the text is another one
+        if (first < 0 || m_lastChanged >= document->characterCount()) // the text was replaced
             return;
-        // Asking for the size completes the layout of a long text. A change in the middle of it would leave the end
-        // out.
+        // Asking for the size completes the layout of a long text. A change before that would leave out the end.
         document->size();
         document->markContentsDirty(first, m_lastChanged - first + 1);
     };

@@ -8,9 +8,8 @@
 
 class Task;
 
-/// Shows the images of a document from the network, no wider than its text. They are loaded when they first come into
-/// view, and kept in a cache on the disk. Their pixels are read from there when they are drawn, no more of them than
-/// the screen shows.
+/// Shows images from the network in a document, no wider than its text. Each is downloaded into the cache when it first
+/// comes into view, and read from there when it is drawn, with no more pixels than the screen shows.
 class VariableSizedImageObject : public QObject, public QTextObjectInterface
 {
     Q_OBJECT
@@ -19,29 +18,29 @@ class VariableSizedImageObject : public QObject, public QTextObjectInterface
 public:
     using QObject::QObject;
 
-    /// The base folder of the cache that the images go to. Without one there are none.
+    /// The base in `HttpMetaCache` for the images. Without one, no images are loaded.
     void setMetaEntry(const QString& base) { m_metaEntry = base; }
 
-    /// The document has a new text: its images are other ones.
+    /// Forgets all images and aborts their downloads. Called when the document gets a new text.
     void flush();
 
     QSizeF intrinsicSize(QTextDocument* document, int position, const QTextFormat& format) override;
     void drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int position,
                     const QTextFormat& format) override;
 
-    /// What the pixels of all images take, in bytes.
+    /// The memory that the pixels of all images take, in bytes.
     qint64 memory() const;
-    /// What `memory` stays below: the last of many large images are less sharp. Less in tests.
+    /// The limit of `memory`. When many large images reach it, the last ones are less sharp. Tests set a lower one.
     static inline qint64 s_maxMemory = 256 * 1024 * 1024;
 
 private:
     struct Image
     {
         QString file;
-        QSize size; ///< its own, not that of the pixels. Empty until it is known, and when there is no image.
+        QSize size; ///< of the image file, not of `pixels`; empty while unknown, and for a broken image
         QImage pixels;
         qint64 memory = 0;
-        double scale = 0; ///< at which the pixels were asked for; there may be fewer
+        double scale = 0; ///< the requested scale of `pixels`, which may be smaller
         bool isBeingRead = false;
     };
 
@@ -52,7 +51,7 @@ private:
     void layOutLater(QTextDocument* document, int position);
 
     QString m_metaEntry;
-    QHash<QString, Image> m_images; ///< all that were in view, by the addresses in the text
-    int m_firstChanged = -1;        ///< the first and last place where an image has got its size
+    QHash<QString, Image> m_images; ///< all images that were in view, by their URLs in the text
+    int m_firstChanged = -1;        ///< the range of positions to lay out again; -1 for none
     int m_lastChanged = -1;
 };

@@ -3,7 +3,7 @@
 
 #include <QTreeView>
 
-/// A flat list that shows a text in place of the rows while there are none.
+/// A flat list that shows a text while it has no rows.
 class VersionListView : public QTreeView
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     void setEmptyString(const QString& text);
     void setEmptyErrorString(const QString& text);
     void setEmptyMode(EmptyMode mode);
-    /// Why there are no rows for the moment: this wins over the other texts until it is empty again.
+    /// Why there are no rows at the moment. Replaces the other texts while it is not empty.
     void setPassingText(const QString& text);
     QString currentEmptyString() const;
 
@@ -31,8 +31,8 @@ protected:
 private:
     void updateEmptyState();
 
-    int m_itemCount = 0;   ///< The model still has the rows that are about to go.
-    QString m_emptyString; ///< Null for the usual text.
+    int m_itemCount = 0;   ///< without rows that are about to be removed
+    QString m_emptyString; ///< null for the default text
     QString m_emptyErrorString;
     QString m_passingText;
     EmptyMode m_emptyMode = Initial;

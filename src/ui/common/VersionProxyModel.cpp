@@ -10,7 +10,7 @@
 
 #include <array>
 
-/// Passes on what the proxy's search and filters accept.
+/// Contains the versions that match the proxy's search and filters.
 class VersionFilterModel : public QSortFilterProxyModel
 {
 public:
@@ -52,7 +52,7 @@ struct VersionProxyModel::Column
 
 namespace {
 
-/// Keeps the names in line with those that have an icon.
+/// An empty icon, which aligns names without an icon with the others.
 QPixmap noVersionMark()
 {
     const QString key = "placeholder";

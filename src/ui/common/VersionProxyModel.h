@@ -9,8 +9,8 @@
 
 class VersionFilterModel;
 
-/// A version list as pickers show it: a table with a column for each thing that the list knows, newest first.
-/// Only the versions that pass the search and all filters are rows.
+/// A version list as a table, newest version first, with a column for each role that the list provides. Contains only
+/// the versions that match the search and all filters.
 class VersionProxyModel : public QAbstractProxyModel
 {
     Q_OBJECT
@@ -20,7 +20,7 @@ public:
 
     explicit VersionProxyModel(QObject* parent = nullptr);
 
-    /// A model that is no `BaseVersionList` counts as none.
+    /// Any model other than a `BaseVersionList` is treated as null.
     void setSourceModel(QAbstractItemModel* model) override;
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
@@ -32,21 +32,21 @@ public:
     QModelIndex mapToSource(const QModelIndex& index) const override;
     QModelIndex mapFromSource(const QModelIndex& index) const override;
 
-    /// The first row stands in when no version is recommended.
+    /// Returns the first row when no version is recommended.
     QModelIndex getRecommended() const;
     QModelIndex getVersion(const QString& id) const;
 
-    /// The one filter of a role, given the role's value as text.
+    /// Replaces the filter of the role, which gets the role's value as text.
     void setFilter(BaseVersionList::ModelRoles role, Filter filter);
     const FilterMap& filters() const { return m_filters; }
     /// Clears the search, too.
     void clearFilters();
     void setSearch(const QString& search);
     const QString& search() const { return m_search; }
-    /// Whether there are versions, of which the search has hidden the last one.
+    /// Whether there are versions, but none that matches the search.
     bool isSearchWithoutMatch() const;
 
-    /// The version that is marked as installed, from the next repaint on.
+    /// Sets the version that is marked as installed. Visible with the next repaint.
     void setCurrentVersion(const QString& version) { m_currentVersion = version; }
 
 private slots:
@@ -74,7 +74,7 @@ private:
     VersionFilterModel* m_filterModel;
     QString m_currentVersion;
 
-    // Where the rows that others hold on to were before the order changed.
+    // The persistent indexes and their source rows, while the order changes.
     QModelIndexList m_layoutIndexes;
     QList<QPersistentModelIndex> m_layoutSources;
 };

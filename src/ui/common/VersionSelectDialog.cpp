@@ -79,7 +79,7 @@ void VersionSelectDialog::setExactIfPresentFilter(BaseVersionList::ModelRoles ro
 
 int VersionSelectDialog::exec()
 {
-    show(); // first, because the load may show a message box over it
+    show(); // first, as loading may show a message box above the dialog
     m_versions->initialize(m_list, true);
     m_versions->selectSearch();
     if (m_resizeOn != -1)

@@ -14,23 +14,23 @@ class VersionSelectDialog : public Dialog
     Q_OBJECT
 
 public:
-    /// The list is not owned. With `cancelable` off there is no Cancel button to press.
+    /// The list is not owned. Without `cancelable`, the Cancel button is disabled.
     VersionSelectDialog(BaseVersionList* list, const QString& title, QWidget* parent = nullptr, bool cancelable = true);
 
-    /// What the player reads above the list.
+    /// Shows a text above the list.
     void setQuestion(const QString& text);
-    /// The text of the version that is in use, which gets marked.
+    /// The name of the version in use, which is marked as installed.
     void setCurrentVersion(const QString& version);
-    /// The text of the version that is selected at first.
+    /// The name of the version that is selected at first.
     void setPreferredVersion(const QString& version);
     void setEmptyString(const QString& text);
     void setEmptyErrorString(const QString& text);
-    /// The column that takes the space that others leave.
+    /// The column that takes the remaining width.
     void setResizeOn(int column) { m_resizeOn = column; }
     void setExactFilter(BaseVersionList::ModelRoles role, const QString& filter);
     void setExactIfPresentFilter(BaseVersionList::ModelRoles role, const QString& filter);
 
-    /// Loads the list again, too.
+    /// Also loads the list again.
     int exec() override;
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const;

@@ -27,8 +27,8 @@ BaseVersion::Ptr versionAt(const QModelIndex& index)
     return index.data(BaseVersionList::VersionPointerRole).value<BaseVersion::Ptr>();
 }
 
-/// What tells a version from all others of its list, also after that was loaded again.
-/// Java runtimes of one version differ in their paths or names.
+/// Identifies a version in its list, even after the list was reloaded. Java runtimes of the same version differ in
+/// their paths or names.
 QVariantList identityOf(const QModelIndex& index)
 {
     const auto version = versionAt(index);
@@ -126,7 +126,7 @@ bool VersionSelectWidget::hasOwnServer() const
     return m_list && m_list->needsServer() && Meta::serverAddress() != BuildConfig.metaURL;
 }
 
-/// Whether there is nothing to search in. Versions that instances have are known without a server, but may be filtered.
+/// Whether there are no versions even without the search. Without a server, the list has only those that instances use.
 bool VersionSelectWidget::isEmpty() const
 {
     return m_proxy->rowCount() == 0 && !m_proxy->isSearchWithoutMatch();
@@ -155,16 +155,16 @@ void VersionSelectWidget::loadList(bool forceReload)
         return;
     dropLoadTask();
     m_loadTask = m_list->getLoadTask(forceReload);
-    if (!m_loadTask) { // some lists start the task themselves, and it has ended already
+    if (!m_loadTask) { // some lists start the task themselves and have already finished it
         showVersions(true);
         return;
     }
 
     connect(m_loadTask.get(), &Task::failed, this, &VersionSelectWidget::onTaskFailed);
-    // The last signal of the task: some lists take their versions from the task at an earlier one.
+    // `finished` is emitted last: some lists take their versions from the task at an earlier signal.
     connect(m_loadTask.get(), &Task::finished, this, &VersionSelectWidget::onTaskFinished);
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
-    m_progressBar->setRange(0, 0); // busy, until the task tells how far it is
+    m_progressBar->setRange(0, 0); // busy, until the task reports its progress
     m_progressBar->show();
     updatePassingText();
     if (!m_loadTask->isRunning())
@@ -191,7 +191,7 @@ void VersionSelectWidget::updatePassingText()
         m_view->setPassingText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
 }
 
-/// A wrong address can be put right there, too.
+/// The button also appears when the player's own server does not answer, as its address may be wrong.
 void VersionSelectWidget::updateServerWidgets()
 {
     const bool isWithoutAnswer = hasOwnServer() && isEmpty() && !m_list->isLoaded();
@@ -215,7 +215,7 @@ void VersionSelectWidget::showVersions(bool isLoaded)
 
 void VersionSelectWidget::onTaskFailed(const QString& reason)
 {
-    if (lacksServer()) // the list tells
+    if (lacksServer()) // the list shows a text about that
         return;
     QString text = tr("List update failed:\n%1").arg(reason);
     if (hasOwnServer())
@@ -276,7 +276,7 @@ void VersionSelectWidget::setExactIfPresentFilter(BaseVersionList::ModelRoles ro
 
 void VersionSelectWidget::preselect()
 {
-    if (m_preselected || m_view->selectionModel()->hasSelection()) // the player may not have waited for the load
+    if (m_preselected || m_view->selectionModel()->hasSelection()) // the player may have been faster than the load
         return;
     selectCurrent();
     if (!m_preselected)

@@ -14,9 +14,9 @@ class QProgressBar;
 class QPushButton;
 class VersionProxyModel;
 
-/// Picks one version from any version list, which it loads when that is needed. Where versions come from a server that
-/// the player has to name, it leads to the field for its address.
-/// The first time that a list has versions, it selects the current or the recommended one.
+/// Lets the player select one version of any list, which it loads if needed. When a list has versions for the first
+/// time, the current or the recommended one is selected. Where no metadata server is set, a button leads to that
+/// setting.
 class VersionSelectWidget : public QWidget
 {
     Q_OBJECT
@@ -28,17 +28,17 @@ public:
     void initialize(BaseVersionList* list, bool forceLoad = false);
     void loadList(bool forceReload = false);
 
-    /// The text of the version that is in use: it is marked, and selected before any other.
+    /// The name of the version in use, which is marked as installed and selected at first.
     void setCurrentVersion(const QString& version);
-    /// The text of the version to select before any other.
+    /// The name of the version that is selected at first.
     void setPreferredVersion(const QString& version) { m_preferredVersion = version; }
     void setEmptyString(const QString& text) { m_view->setEmptyString(text); }
     void setEmptyErrorString(const QString& text) { m_view->setEmptyErrorString(text); }
     void setEmptyMode(VersionListView::EmptyMode mode) { m_view->setEmptyMode(mode); }
-    /// The column that takes the space that others leave.
+    /// The column that takes the remaining width.
     void setResizeOn(int column);
 
-    // Each replaces the role's earlier filter.
+    // Each of these replaces the role's previous filter.
     void setFilter(BaseVersionList::ModelRoles role, Filter filter);
     void setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter);
     void setExactFilter(BaseVersionList::ModelRoles role, const QString& filter);
@@ -57,7 +57,7 @@ public:
 
 signals:
     void selectedVersionChanged(BaseVersion::Ptr version);
-    /// The list is there, or cannot be loaded.
+    /// Emitted when the list was loaded, or could not be loaded.
     void listShown(bool isLoaded);
 
 protected:
@@ -82,12 +82,12 @@ private:
     void updateColumns();
     void dropLoadTask();
     void showVersions(bool isLoaded);
-    /// Tells why there are no versions to choose from right now.
+    /// Shows why there are no versions at the moment.
     void updatePassingText();
     void updateServerWidgets();
     void preselect();
     void select(const QModelIndex& index);
-    /// A list that is loaded again drops its rows and brings them back.
+    /// Selects the same version again after a reload, which replaces all rows.
     void restoreChoice();
 
     QString m_preferredVersion;
@@ -96,10 +96,10 @@ private:
     int m_resizeColumn = 0;
     Task::Ptr m_loadTask;
     bool m_preselected = false;
-    QVariantList m_choice; ///< what tells the selected version from all others
+    QVariantList m_choice; ///< identifies the selected version
 
     VersionListView* m_view;
-    QLabel* m_serverNote; ///< for a list with rows; an empty one has its own text
+    QLabel* m_serverNote; ///< for a list with rows; an empty list shows a text of its own
     QPushButton* m_serverButton;
     QLineEdit* m_search;
     QProgressBar* m_progressBar;

@@ -8,6 +8,6 @@
 
 class QTextLayout;
 
-/// Breaks the layout's text into lines: the natural width and the text of each.
-/// `height` becomes that of all lines together.
+/// Breaks the layout's text into lines, and returns the natural width and the text of each. Sets `height` to that of
+/// all lines together.
 QList<std::pair<qreal, QString>> viewItemTextLayout(QTextLayout& layout, int lineWidth, qreal& height);

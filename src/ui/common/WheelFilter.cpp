@@ -26,6 +26,6 @@ bool WheelFilter::eventFilter(QObject* watched, QEvent* event)
         control->setFocusPolicy(Qt::StrongFocus);
     if (appears || control->hasFocus())
         return false;
-    event->ignore(); // what it lies in may scroll
+    event->ignore(); // lets the parent scroll
     return true;
 }

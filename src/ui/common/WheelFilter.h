@@ -3,8 +3,8 @@
 
 #include <QObject>
 
-/// On the application: spin boxes, combo boxes and sliders take the mouse wheel only while they have the focus, which
-/// it does not give them. So a player who scrolls past them, or whose hand slips, changes nothing.
+/// An event filter for the application: the mouse wheel only changes spin boxes, combo boxes and sliders that have the
+/// focus, and does not give it to them. So players who scroll past them change nothing.
 class WheelFilter : public QObject
 {
     Q_OBJECT

@@ -124,7 +124,7 @@ void WideBar::removeAction(QAction* action)
     QAction* barAction = position->barAction;
     m_entries.erase(position);
     QToolBar::removeAction(barAction);
-    barAction->deleteLater(); // with its button, which may be the one that was clicked
+    barAction->deleteLater(); // also deletes its button, which may be the one that was clicked
 }
 
 WideBar::Entries::iterator WideBar::getMatching(const QAction* action)
@@ -166,7 +166,7 @@ void WideBar::showVisibilityMenu(const QPoint& position)
     m_visibilityMenu->addActions(m_contextMenuActions);
     const QString title = tr("Customize toolbar actions");
     m_visibilityMenu->addSection(title);
-    // Styles leave no room for the title.
+    // The menu's own width does not include the title.
     m_visibilityMenu->setMinimumWidth(m_visibilityMenu->fontMetrics().horizontalAdvance(title) + 30);
     for (const Entry& entry : std::as_const(m_entries)) {
         const QAction* action = entry.menuAction;

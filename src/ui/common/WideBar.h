@@ -6,13 +6,12 @@
 
 class QMenu;
 
-/// A tool bar with buttons as wide as itself. Its context menu lets players hide those that they do not need.
-/// Every action has a button of its own here, so places are named by the callers' actions.
-/// An action without a place here changes nothing.
+/// A tool bar with buttons as wide as itself. Players can hide buttons in its context menu. Functions identify a button
+/// by the action that the caller has added, and ignore other actions.
 class WideBar : public QToolBar
 {
     Q_OBJECT
-    /// Buttons of actions that are added from then on offer the menus of these actions too.
+    /// Whether buttons that are added later also open the menus of their actions.
     Q_PROPERTY(bool useDefaultAction MEMBER m_useDefaultAction)
 
 public:
@@ -24,18 +23,18 @@ public:
     void insertActionBefore(QAction* before, QAction* action);
     void insertActionAfter(QAction* after, QAction* action);
     void insertSeparator(QAction* before);
-    /// Takes all the room that is left.
+    /// The spacer takes all remaining room.
     void insertSpacer(QAction* before);
-    /// Players cannot hide it.
+    /// Players cannot hide the widget.
     void insertWidgetBefore(QAction* before, QWidget* widget);
     void removeAction(QAction* action);
 
-    /// Shown above the choice of buttons.
+    /// Adds an action to the context menu, above the list of buttons.
     void addContextMenuAction(QAction* action) { m_contextMenuActions.append(action); }
-    /// A menu of everything on the bar, hidden or not. The caller owns it.
+    /// Creates a menu with the actions of all buttons, hidden or not. The caller owns it.
     QMenu* createContextMenu(QWidget* parent = nullptr, const QString& title = {});
 
-    /// Which buttons the player hides, and a hash of all texts. A state with another hash changes nothing.
+    /// Which buttons the player hides, and a hash of all texts. `setVisibilityState` ignores a state with another hash.
     QByteArray getVisibilityState() const;
     void setVisibilityState(const QByteArray& state);
     QByteArray getHash() const;
@@ -48,8 +47,8 @@ private:
     struct Entry
     {
         QAction* barAction;                ///< holds the button, the separator or the spacer
-        QPointer<QAction> menuAction = {}; ///< the caller's, of a button
-        bool isChosen = true;              ///< the player's will; the caller must show the action as well
+        QPointer<QAction> menuAction = {}; ///< the caller's action; null for a separator or spacer
+        bool isChosen = true;              ///< not hidden by the player; `menuAction` may still be invisible
     };
     using Entries = QList<Entry>;
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int titleBar = 36; // nobody knows how high it is before the window shows
+constexpr int titleBar = 36; // an estimate, as the real height is unknown before the window is shown
 
 } // namespace
 

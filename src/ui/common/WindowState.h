@@ -7,17 +7,17 @@
 
 class QWidget;
 
-/// What a window remembers of itself, such as the place of its tool bars. The launcher's settings hold it as text.
-/// A dialog needs none of this: `Dialog` keeps its geometry.
+/// Stores the state of a window, such as its tool bars, as text in the launcher's settings. A dialog does not need
+/// this: `Dialog` stores its own geometry.
 namespace WindowState {
 
 QByteArray stored(const QString& setting);
 void store(const QString& setting, const QByteArray& state);
 
-/// Gives the window the size and place that were stored. What was left on a larger screen comes back inside this one.
+/// Restores the stored size and position, but keeps the window inside the screen.
 void restoreGeometry(QWidget& window, const QString& setting);
 
-/// What the window's screen has for it, beside a title bar. No window may need more: what does not fit has to scroll.
+/// The room on the window's screen, without a title bar. No window may need more: what does not fit has to scroll.
 QSize roomFor(const QWidget& window);
 
 } // namespace WindowState
