@@ -18,7 +18,7 @@ bool isThisMachine(const QUrl& url)
     return QStringList{"localhost", "127.0.0.1", "::1"}.contains(url.host());
 }
 
-/// Players type the name of a server, or copy an address.
+/// Adds the scheme, which players often leave out.
 QString withScheme(const QString& typed)
 {
     const QString text = typed.trimmed();
@@ -27,7 +27,7 @@ QString withScheme(const QString& typed)
     return (isThisMachine(QUrl("//" + text)) ? "http://" : "https://") + text;
 }
 
-/// An empty text is fine: the built-in address counts then.
+/// Accepts an empty text, which stands for the built-in address.
 bool isServerOrEmpty(const QString& typed)
 {
     const QUrl url(withScheme(typed), QUrl::TolerantMode);
@@ -35,7 +35,7 @@ bool isServerOrEmpty(const QString& typed)
            (url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https"));
 }
 
-/// The address ends in a slash, as paths are appended to it. Encryption keeps others from changing the answers.
+/// Adds a final slash, as paths are appended to the address. Replaces "http" by "https", to protect the answers.
 QString normalizedServer(const QString& text)
 {
     QUrl url(withScheme(text), QUrl::TolerantMode);
@@ -78,7 +78,7 @@ void APIPage::setUpFields()
     showTokenHelp();
 }
 
-/// What counts while a field is empty.
+/// Shows the default values as placeholders.
 void APIPage::showDefaults()
 {
     const QString metadata = BuildConfig.metaURL;
@@ -90,7 +90,7 @@ void APIPage::showDefaults()
     updateBaseURLPlaceholder(m_ui->pasteTypeComboBox->currentIndex());
 }
 
-/// The form's text has a place for the link.
+/// Inserts the address of the help page into the form's text.
 void APIPage::showTokenHelp()
 {
     const QString address = BuildConfig.modrinthTokenHelpPageURL;
@@ -129,7 +129,7 @@ void APIPage::bindServer(QLineEdit* field, const QString& id)
         [field] { return isServerOrEmpty(field->text()) ? normalizedServer(field->text()) : QVariant(); });
 }
 
-/// To be called after the address was shown: when the service is not known, the address goes, too.
+/// Call this after showing the address: for an unknown service, the address is cleared.
 void APIPage::showPasteType(int type)
 {
     int index = m_ui->pasteTypeComboBox->findData(type);
@@ -147,7 +147,7 @@ void APIPage::updateBaseURLPlaceholder(int index)
     m_ui->baseURLEntry->setPlaceholderText(PasteUpload::PasteTypes[type].defaultBase);
 }
 
-/// An address that was typed for one service may not suit another.
+/// Shows a note when the address was entered for another service.
 void APIPage::updateBaseURLNote(int index)
 {
     if (index == m_noteIndex)

@@ -14,7 +14,7 @@ namespace Ui {
 class APIPage;
 }
 
-/// Which services the launcher asks, and as whom, as a page of its settings.
+/// The page with the addresses and keys of the services that the launcher uses.
 class APIPage : public QWidget, public BasePage
 {
     Q_OBJECT

@@ -65,7 +65,7 @@ void AccountListPage::setUpList()
     for (const auto signal :
          {&AccountList::listChanged, &AccountList::listActivityChanged, &AccountList::defaultAccountChanged})
         connect(m_accounts, signal, this, &AccountListPage::listChanged);
-    // Later, as the account gets its new status, which may need more room, right after this signal.
+    // Queued, as the account only gets its new status, which may be wider, after this signal.
     connect(
         m_accounts, &AccountList::listActivityChanged, view,
         [view] { view->resizeColumnToContents(AccountList::StatusColumn); }, Qt::QueuedConnection);
@@ -107,7 +107,7 @@ void AccountListPage::changeEvent(QEvent* event)
     QMainWindow::changeEvent(event);
 }
 
-/// Without the entry that hides the tool bar: nothing would bring it back.
+/// Removes the entry that hides the tool bar, as players could not show it again.
 QMenu* AccountListPage::createPopupMenu()
 {
     QMenu* menu = QMainWindow::createPopupMenu();

@@ -14,7 +14,7 @@ namespace Ui {
 class AccountListPage;
 }
 
-/// The player's accounts, as a page of the launcher's settings. What is done here counts at once.
+/// The page with the player's accounts. Changes are applied at once.
 class AccountListPage : public QMainWindow, public BasePage
 {
     Q_OBJECT

@@ -11,7 +11,7 @@ AppearancePage::AppearancePage() : AppearanceWidget(false, nullptr)
     m_contents = PageScrollArea::putAround(*this);
 }
 
-/// A window for the settings begins with room for all of it.
+/// Makes a new settings window large enough for the whole page.
 QSize AppearancePage::sizeHint() const
 {
     return m_contents->sizeHint().grownBy(layout()->contentsMargins());

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// What is stored for the rows of the box. Anything else stretches the cat, too.
+/// The stored values for the rows of the box. Any other value stretches the cat, too.
 const QStringList catFits{"fit", "fill", "strech"};
 
 QIcon pictureOf(const IconTheme& theme)
@@ -23,7 +23,7 @@ QIcon pictureOf(const IconTheme& theme)
     return IconUtils::pictureFrom(IconUtils::findBestIconIn(theme.path + "/scalable", "settings"));
 }
 
-/// The first row stands in for a theme or cat that is gone.
+/// Selects the row with this id, or the first one when the theme or cat is missing.
 void showStored(QComboBox* box, const QVariant& id)
 {
     box->setCurrentIndex(std::max(0, box->findData(id.toString())));
@@ -64,7 +64,7 @@ void AppearanceWidget::createPreview()
         m_ui->iconsLayout->insertWidget(number++, button);
         button->setObjectName(QString("icon%1").arg(number));
         button->setFlat(true);
-        button->setMinimumWidth(24); // the row is no reason for a wide window
+        button->setMinimumWidth(24); // else the row would make the window wider
         button->setFocusPolicy(Qt::NoFocus);
     }
 
@@ -108,7 +108,7 @@ void AppearanceWidget::connectControls()
 {
     connect(m_ui->fontSizeBox, &QSpinBox::valueChanged, this, &AppearanceWidget::updateConsolePreview);
     connect(m_ui->consoleFont, &QFontComboBox::currentFontChanged, this, &AppearanceWidget::updateConsolePreview);
-    // Only the player activates a row, and also the one that stands in for a theme or cat that is gone.
+    // Only emitted for the player, even if the chosen row was already selected in place of a missing theme.
     connect(m_ui->iconsComboBox, &QComboBox::activated, this, &AppearanceWidget::applyIconTheme);
     connect(m_ui->catPackComboBox, &QComboBox::activated, this, &AppearanceWidget::applyCatTheme);
 

@@ -12,23 +12,23 @@ namespace Ui {
 class AppearanceWidget;
 }
 
-/// Chooses the icon theme and the cat, which count at once, and the look of consoles and of the cat, with a preview.
+/// Sets the icon theme and the cat, which change at once, and the look of the console and the cat, with a preview.
 class AppearanceWidget : public QWidget
 {
     Q_OBJECT
 
 public:
-    /// The simple form offers the icon theme alone.
+    /// `simple` only offers the icon theme.
     AppearanceWidget(bool simple, QWidget* parent);
     ~AppearanceWidget() override;
 
-    /// Also reads the folders of themes and cats again.
+    /// Also reloads the themes and cats from their folders.
     void loadThemeSettings();
     void loadSettings();
     void applySettings();
     void retranslateUi();
 
-    /// The line of the console preview that shows an error. At Halloween it has another text.
+    /// The error line of the console preview, which has a special text on Halloween.
     static QString errorLine(const QDate& date);
 
 private:

@@ -9,7 +9,7 @@ namespace Ui {
 class AutoJavaWizardPage;
 }
 
-/// Asks players who had to choose their Java in earlier versions whether the launcher shall see to it from now on.
+/// Asks players of earlier versions, who had to choose Java themselves, whether the launcher shall manage it now.
 class AutoJavaWizardPage : public BaseWizardPage
 {
     Q_OBJECT

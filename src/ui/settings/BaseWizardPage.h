@@ -4,7 +4,7 @@
 #include <QEvent>
 #include <QWizardPage>
 
-/// One question of a first start. Its texts follow the language that the player may have chosen just before.
+/// A page of `SetupWizard`. Its texts change when the player chooses another language on the page before.
 class BaseWizardPage : public QWizardPage
 {
     Q_OBJECT

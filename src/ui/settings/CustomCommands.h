@@ -9,7 +9,7 @@ namespace Ui {
 class CustomCommands;
 }
 
-/// Edits the commands around a launch. The page that shows this reads and stores them.
+/// Edits the custom commands of a launch. The page that shows this widget loads and stores them.
 class CustomCommands : public QWidget
 {
     Q_OBJECT
@@ -18,7 +18,7 @@ public:
     explicit CustomCommands(QWidget* parent = nullptr);
     ~CustomCommands() override;
 
-    /// `checked` says whether an instance has commands of its own, and counts only when it is `checkable`.
+    /// `checked` tells whether an instance has its own commands. Ignored if not `checkable`.
     void initialize(bool checkable, bool checked, const QString& prelaunch, const QString& wrapper,
                     const QString& postexit);
     bool checked() const;

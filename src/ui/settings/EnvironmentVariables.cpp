@@ -84,8 +84,8 @@ void EnvironmentVariables::remove()
     qDeleteAll(m_ui->list->selectedItems());
 }
 
-/// The editor of a cell gives its text to the table when another cell becomes current. The end of its focus is not
-/// enough: a window that is closing or not active has none.
+/// Changes the current cell, with which an open editor commits its text. Taking away the focus is not enough: a closing
+/// or inactive window has none.
 void EnvironmentVariables::endEditing() const
 {
     QItemSelectionModel* selection = m_ui->list->selectionModel();

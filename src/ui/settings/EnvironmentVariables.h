@@ -10,7 +10,7 @@ namespace Ui {
 class EnvironmentVariables;
 }
 
-/// Edits the environment variables of the game as a table. The page that shows this reads and stores them.
+/// Edits the environment variables of the game as a table. The page that shows this widget loads and stores them.
 class EnvironmentVariables : public QWidget
 {
     Q_OBJECT
@@ -19,10 +19,10 @@ public:
     explicit EnvironmentVariables(QWidget* parent = nullptr);
     ~EnvironmentVariables() override;
 
-    /// `checked` says whether an instance has variables of its own; the launcher is not `checkable`, and has them.
+    /// `checked` tells whether an instance has its own variables. For the launcher, only `checked` is true.
     void initialize(bool checkable, bool checked, const QMap<QString, QVariant>& variables);
     bool override() const;
-    /// With what is being typed, which ends the editing.
+    /// Ends the editing, and includes the text that was being typed.
     QMap<QString, QVariant> value() const;
     void retranslate();
 

@@ -22,7 +22,7 @@ bool isProgram(const QString& path)
     return file.isFile() && file.isExecutable(); // a folder is executable, too
 }
 
-/// A program that is known by its name becomes the path where the system finds it.
+/// Replaces the name of an installed program by its path.
 QString locateProgram(const QString& text)
 {
     if (text.isEmpty() || isProgram(text))
@@ -31,7 +31,7 @@ QString locateProgram(const QString& text)
     return found.isEmpty() ? text : found;
 }
 
-/// Hidden when the build has no address to link to and there is nothing else to say.
+/// Hides the label when there is neither an address nor a text to show.
 void showToolLink(QLabel* label, const QString& address, const QString& name, const QString& use = {})
 {
     QStringList parts;
@@ -132,7 +132,7 @@ void ExternalToolsPage::connectButtons()
 
 void ExternalToolsPage::browse(const Tool& tool)
 {
-    const QPointer<ExternalToolsPage> page(this); // it can go while the player reads
+    const QPointer<ExternalToolsPage> page(this); // the page may be deleted while a dialog is open
     FileDialogs::Options options{
         .parent = this, .purpose = tool.name, .caption = tool.caption, .chosen = tool.pathEdit->text()};
     for (;;) {

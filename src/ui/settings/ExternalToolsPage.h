@@ -14,7 +14,7 @@ namespace Ui {
 class ExternalToolsPage;
 }
 
-/// Where the programs of others lie that the launcher starts, as a page of its settings.
+/// The page with the locations of external programs that the launcher can start.
 class ExternalToolsPage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -35,7 +35,7 @@ private:
     struct Tool
     {
         QString name;
-        QString caption; ///< of the dialog that asks for it
+        QString caption; ///< of the file dialog
         bool isFolder;
         QLineEdit* pathEdit;
         std::function<bool(const QString& path, QString& reason)> check;
@@ -53,7 +53,7 @@ private:
     void loadSettings();
     void applySettings();
 
-    /// Asks until the location will do or the player gives up.
+    /// Asks for the location until `check` accepts it or the player cancels.
     void browse(const Tool& tool);
     void check(const Tool& tool);
     void on_jprofilerPathBtn_clicked() { browse(jprofiler()); }

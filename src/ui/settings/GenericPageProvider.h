@@ -5,7 +5,7 @@
 
 #include <functional>
 
-/// Makes the pages that were added, in that order.
+/// Creates the pages that were added, in the same order.
 class GenericPageProvider : public BasePageProvider
 {
 public:

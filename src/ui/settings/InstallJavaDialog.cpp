@@ -103,18 +103,18 @@ void InstallDialog::done(int result)
     const auto runtime = std::dynamic_pointer_cast<Metadata>(selectedVersion());
     if (!runtime)
         return;
-    // The name becomes a folder, which replaces what lies there.
+    // The name becomes that of a folder, which replaces an existing one.
     if (runtime->downloadType == DownloadType::Unknown || !FS::isFileName(runtime->name())) {
         showError(this, tr("Could not determine Java download type!"));
         return;
     }
 
-    const QPointer<InstallDialog> alive(this); // the window below may close while the player waits
+    const QPointer<InstallDialog> alive(this); // this dialog may be deleted while the player waits
     const QString error = install(runtime);
     if (!alive)
         return;
     Dialog::done(result);
-    if (!error.isEmpty()) // in the window below, because this one goes
+    if (!error.isEmpty()) // above the parent, as this dialog is closed
         showError(parentWidget(), QString("Java download failed: %1").arg(error));
 }
 

@@ -13,14 +13,14 @@ namespace Java {
 
 class Metadata;
 
-/// Downloads a managed Java runtime that the player picks, and closes after the attempt, whatever came of it.
+/// Downloads and installs the Java runtime that the player selects. Closes afterwards, even if that failed.
 class InstallDialog : public InstallVersionDialog
 {
     Q_OBJECT
 
 public:
-    /// Recommends what the game of `instance` needs, or without one what any version of the game does. `pageUid` is the
-    /// vendor's package to show first, or empty.
+    /// Recommends the Java versions that the game of `instance` needs or, if that is null, those that any version of
+    /// the game needs. `pageUid` is the vendor's package to show first, or empty.
     InstallDialog(const QString& pageUid, BaseInstance* instance, QWidget* parent = nullptr);
 
     QList<BasePage*> getPages() override;
@@ -36,7 +36,7 @@ protected:
 private:
     void recommendFor(BaseInstance* instance);
     void setRecommendedMajors(const QStringList& majors);
-    /// Why it failed; empty when it did not.
+    /// Returns an error message, or an empty text.
     QString install(const std::shared_ptr<Metadata>& runtime);
 
     Task::Ptr m_recommendationLoad;

@@ -26,7 +26,7 @@ InstallJavaPage::InstallJavaPage(const QString& id, const QString& iconName, con
 VersionSelectWidget* InstallJavaPage::addSelector(const QString& emptyText, int stretch)
 {
     auto* selector = new VersionSelectWidget(this);
-    selector->setEmptyString(""); // nothing is known yet
+    selector->setEmptyString(""); // no text before the list was loaded
     selector->setEmptyErrorString(tr("Couldn't load or download the Java version lists!"));
     static_cast<QHBoxLayout*>(layout())->addWidget(selector, stretch);
     connect(selector, &VersionSelectWidget::listShown, selector,
@@ -39,7 +39,7 @@ void InstallJavaPage::openedImpl()
     if (m_loaded)
         return;
     m_loaded = true;
-    // The index keeps the list as long as it lives.
+    // The metadata index owns the list.
     Meta::VersionList* const majors = AppServices::instance()->metadataIndex()->get(m_uid).get();
     majors->setProvidedRoles(
         {BaseVersionList::JavaMajorRole, BaseVersionList::RecommendedRole, BaseVersionList::VersionPointerRole});

@@ -28,7 +28,7 @@ public:
     VersionSelectWidget* runtimes() const { return m_javaVersionSelect; }
     /// Shows the runtimes of this major version.
     void setSelectedVersion(const BaseVersion::Ptr& version);
-    /// Asks the service again for what is shown.
+    /// Reloads both lists from the service.
     void refresh();
 
 public slots:

@@ -12,7 +12,7 @@ InstanceSettingsPage::InstanceSettingsPage(MinecraftInstance* instance, QWidget*
 {
     const AppServices* services = AppServices::instance();
     connect(services, &AppServices::globalSettingsAboutToOpen, this, &InstanceSettingsPage::apply);
-    // `apply` also saves: the player may have typed something meanwhile.
+    // Not only reloads but also saves, as the player may have typed something meanwhile.
     connect(services, &AppServices::globalSettingsApplied, this, &InstanceSettingsPage::apply);
 }
 
@@ -24,6 +24,6 @@ bool InstanceSettingsPage::apply()
         const auto resume = qScopeGuard([settings] { settings->resumeSave(); });
         saveSettings();
     }
-    loadSettings(); // groups that are off now show what the launcher has
+    loadSettings(); // groups that are off now show the launcher's settings
     return true;
 }

@@ -4,8 +4,8 @@
 #include "ui/common/BasePage.h"
 #include "ui/settings/MinecraftSettingsWidget.h"
 
-/// The settings of one instance. They are saved before those of the launcher are shown, and follow them when they
-/// change.
+/// The page with the settings of one instance. Saves them before the launcher's settings are shown, and reloads them
+/// when those were changed.
 class InstanceSettingsPage : public MinecraftSettingsWidget, public BasePage
 {
     Q_OBJECT

@@ -79,7 +79,7 @@ void JavaCommon::javaWasOk(QWidget* parent, const JavaChecker::Result& result)
 
 void JavaCommon::javaArgsWereBad(QWidget* parent, const JavaChecker::Result& result)
 {
-    // A virtual machine that cannot start tells why in its output, and the launcher of Java in its errors.
+    // The JVM writes its errors to stdout, and the `java` program to stderr.
     const QString reasons = result.outputText + result.errorText;
     showOutcome(parent, QObject::tr("The specified Java binary didn't work with the arguments you provided:<br />") +
                             QString("<font color=\"red\">%1</font>").arg(outputAsHtml(reasons)));
@@ -98,7 +98,7 @@ void JavaCommon::javaCheckNotFound(QWidget* parent)
 
 void JavaCommon::TestCheck::run()
 {
-    const QPointer<TestCheck> alive(this); // the window may close while the player reads
+    const QPointer<TestCheck> alive(this); // the window may be closed while a message box is open
     if (!checkJVMArgs(m_args, m_parent)) {
         if (alive)
             emit finished();

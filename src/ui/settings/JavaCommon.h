@@ -8,31 +8,31 @@
 
 class QCheckBox;
 
-/// Shared by the forms in which players set up Java.
+/// Functions for all forms with Java settings.
 namespace JavaCommon {
 
-/// A player who switches the detection off also switches the download off. Stored values may differ.
+/// Unchecks `downloads` when the player unchecks `detects`, but not when settings are loaded.
 void bindDownloadToDetection(QCheckBox* detects, QCheckBox* downloads);
 
-/// How memory limits fit the machine.
+/// How the memory limits compare to the machine's memory.
 enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };
 /// Sizes are in MiB.
 MemoryFit judgeMemory(int minMem, int maxMem, quint64 installed);
 
-/// What a program wrote, such as "Thread.<init>", is no markup.
+/// Escapes the output of a program, which may contain "Thread.<init>".
 QString outputAsHtml(const QString& output);
 
-/// Whether the extra arguments may be used. Tells the player why not.
+/// Returns whether the JVM arguments are allowed. If not, tells the player why.
 bool checkJVMArgs(const QString& args, QWidget* parent);
 
-// The outcomes of a test. None waits for the player.
+// These show the result of a test, and return at once.
 void javaWasOk(QWidget* parent, const JavaChecker::Result& result);
 void javaArgsWereBad(QWidget* parent, const JavaChecker::Result& result);
 void javaBinaryWasBad(QWidget* parent, const JavaChecker::Result& result);
 void javaCheckNotFound(QWidget* parent);
 
-/// Tries a `java` by itself first and then with the player's options, so that the player learns which of them is at
-/// fault. It runs once.
+/// Tests a `java` first without and then with the player's options, to tell the player which of them causes an error.
+/// Can only run once.
 class TestCheck : public QObject
 {
     Q_OBJECT
@@ -47,7 +47,7 @@ public:
     void run();
 
 signals:
-    /// The player has been told the outcome.
+    /// Emitted when the player was told the result.
     void finished();
 
 private slots:

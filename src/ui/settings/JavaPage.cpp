@@ -14,7 +14,7 @@
 
 namespace {
 
-/// What lies in the folder of managed runtimes and holds this `java`: a folder, or a link to one anywhere.
+/// Returns the entry in the folder of managed runtimes that contains this `java`: a folder, or a link to one.
 QFileInfo managedEntryOf(const QString& java)
 {
     const QDir managed(AppServices::instance()->javaPath());
@@ -69,7 +69,7 @@ bool JavaPage::apply()
 
 void JavaPage::loadList()
 {
-    // A list that is being loaded may miss the last change, so it is loaded again.
+    // A load that is already running may miss the last change, so the list is loaded again after it.
     if (const Task::Ptr current = m_runtimes->getCurrentTask())
         connect(current.get(), &Task::finished, this, &JavaPage::loadList, Qt::UniqueConnection);
     else

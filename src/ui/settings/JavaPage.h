@@ -14,7 +14,7 @@ namespace Ui {
 class JavaPage;
 }
 
-/// The launcher's settings of Java, and the runtimes that it has installed.
+/// The page with the launcher's Java settings, and the Java runtimes that the launcher has installed.
 class JavaPage : public QWidget, public BasePage
 {
     Q_OBJECT

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// A launch reads them as one command line.
+/// Joins the lines, as a launch reads the arguments as one command line.
 QString inOneLine(QString arguments)
 {
     return arguments.replace('\n', ' ');
@@ -83,7 +83,7 @@ void JavaSettingsWidget::connectControls()
         return;
     connect(m_ui->javaDownloadBtn, &QPushButton::clicked, this,
             [this] { Java::InstallDialog({}, m_instance, this).exec(); });
-    // A path that the player chose stays when the game changes, unlike one that a launch chose.
+    // Marks the path as the player's choice. A path that a launch chose is replaced when the game changes.
     connect(m_ui->javaPathTextBox, &QLineEdit::textChanged, this, [this](const QString& path) {
         if (path != m_instance->settings()->get("JavaPath").toString())
             m_instance->settings()->set("AutomaticJava", false);
@@ -104,7 +104,7 @@ void JavaSettingsWidget::saveSettings()
     m_form.apply();
 }
 
-/// The smaller value is the minimum, wherever it stands.
+/// Swaps the limits if the minimum is above the maximum.
 void JavaSettingsWidget::orderMemoryLimits()
 {
     const auto [least, most] = std::minmax({m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value()});
@@ -112,7 +112,7 @@ void JavaSettingsWidget::orderMemoryLimits()
     m_ui->maxMemSpinBox->setValue(most);
 }
 
-/// A Java that a launch chose is gone once its group is off. Ticking the group again makes it the player's choice.
+/// Forgets that a launch chose the Java, once its group is off. Checking the group again makes it the player's choice.
 void JavaSettingsWidget::forgetLaunchChoice()
 {
     SettingsObject* const settings = m_instance->settings();

@@ -18,7 +18,7 @@ namespace Ui {
 class JavaSettingsWidget;
 }
 
-/// Java, memory and extra arguments of the game: of one instance, or of the whole launcher.
+/// The settings for Java, memory and JVM arguments, of one instance or of the launcher.
 class JavaSettingsWidget : public QWidget
 {
     Q_OBJECT

@@ -5,7 +5,7 @@
 
 class JavaWizardWidget;
 
-/// For a machine that has no Java to play with.
+/// Asks for memory and Java. Shown when no Java is set up on this machine.
 class JavaWizardPage : public BaseWizardPage
 {
     Q_OBJECT

@@ -70,7 +70,7 @@ void JavaWizardWidget::connectControls()
             [this] { Java::InstallDialog({}, nullptr, this).exec(); });
     connect(m_ui->versionWidget, &VersionSelectWidget::selectedVersionChanged, this,
             &JavaWizardWidget::javaVersionSelected);
-    connect(m_ui->versionWidget->view(), &QAbstractItemView::clicked, this, [this] { // also the row that is selected
+    connect(m_ui->versionWidget->view(), &QAbstractItemView::clicked, this, [this] { // even if already selected
         if (m_ui->javaPathTextBox->isModified())
             javaVersionSelected(m_ui->versionWidget->selectedVersion());
     });
@@ -160,7 +160,7 @@ void JavaWizardWidget::memoryValueChanged()
 void JavaWizardWidget::javaVersionSelected(const BaseVersion::Ptr& version)
 {
     const auto java = std::dynamic_pointer_cast<JavaInstall>(version);
-    // A list that comes late, or again, selects a row by itself. What the player has entered meanwhile stays.
+    // When the list is loaded, it selects a row by itself. That must not replace a path that the player has entered.
     const bool isPlayerElsewhere = !m_ui->versionWidget->isAncestorOf(focusWidget());
     if (!java || (m_ui->javaPathTextBox->isModified() && isPlayerElsewhere))
         return;
@@ -189,7 +189,7 @@ void JavaWizardWidget::showOwnJava(bool isShown)
     updatePermGen();
     if (isShown) {
         checkJavaPathOnEdit(javaPath());
-    } else if (m_checker) { // nobody waits for it any longer
+    } else if (m_checker) { // the result is not needed any more
         m_checker->disconnect(this);
         m_checker.reset();
         m_queuedPath.clear();
@@ -215,7 +215,7 @@ void JavaWizardWidget::checkJavaPathOnEdit(const QString& path)
 
 void JavaWizardWidget::checkJavaPath(const QString& path)
 {
-    if (autoDownloadJava()) // the player did not choose this one, and need not wait for it
+    if (autoDownloadJava()) // the launcher will not use this Java
         return;
     if (m_checker) {
         m_queuedPath = path;
@@ -237,11 +237,11 @@ void JavaWizardWidget::checkFinished(const JavaChecker::Result& result)
     using Result = JavaChecker::Result;
     m_checker.reset();
     const Result last = std::exchange(m_result, result);
-    if (result.outcome != Result::Valid && result.path == last.path) { // refused limits say nothing of the bitness
+    if (result.outcome != Result::Valid && result.path == last.path) { // a failed check does not tell the bitness
         m_result.bitness = last.bitness;
         m_result.is64Bit = last.is64Bit;
     }
-    if (result.path != javaPath()) // the player has typed on
+    if (result.path != javaPath()) // the player has changed the path
         setJavaStatus(Unchecked);
     else
         setJavaStatus(result.outcome == Result::Valid           ? Working

@@ -13,8 +13,8 @@ namespace Ui {
 class JavaWizardWidget;
 }
 
-/// Memory and Java, as a first start asks for them: the launcher sees to Java by itself, or the player chooses one,
-/// which is tried out at once. It stores nothing.
+/// Asks for memory and Java at a first start: the launcher manages Java, or the player chooses one, which is tested at
+/// once. The page that shows this widget stores the answers.
 class JavaWizardWidget : public QWidget
 {
     Q_OBJECT
@@ -23,25 +23,25 @@ public:
     enum JavaStatus { Unchecked, Checking, Working, Missing, StartFailed, BadOutput };
     enum ValidationStatus {
         Blocked,     ///< the player has to wait, or wants to change something
-        JavaSkipped, ///< go on without the Java that is shown
+        JavaSkipped, ///< continue without the Java that is shown
         AllValid
     };
 
     explicit JavaWizardWidget(QWidget* parent = nullptr);
     ~JavaWizardWidget() override;
 
-    /// Shows what is stored, and looks for the Javas of this machine.
+    /// Shows the stored settings, and searches for installed Java runtimes.
     void initialize();
-    /// Looks for them again.
+    /// Searches for Java runtimes again.
     void refresh();
-    /// Whether the player may go on. Asks where no Java works.
+    /// Returns whether to continue. Asks the player if no working Java is selected.
     ValidationStatus validate();
     void retranslate();
 
     QString javaPath() const;
     int minHeapSize() const;
     int maxHeapSize() const;
-    /// Whether the chosen Java is so old that it needs the limit of its permanent generation.
+    /// Whether the chosen Java is so old that it needs a PermGen limit.
     bool permGenEnabled() const;
     int permGenSize() const;
     bool autoDetectJava() const;
@@ -65,7 +65,7 @@ private:
     void on_javaStatusBtn_clicked();
     void showOwnJava(bool isShown);
     void updatePermGen();
-    /// Tries out only what may be a Java, as the player may still be typing.
+    /// Only tests what looks like a path of Java, as the player may still be typing.
     void checkJavaPathOnEdit(const QString& path);
     void checkJavaPath(const QString& path);
     void checkFinished(const JavaChecker::Result& result);
@@ -75,9 +75,9 @@ private:
     const std::unique_ptr<Ui::JavaWizardWidget> m_ui;
     const quint64 m_installedMemory;
     QTimer m_memoryTimer; ///< runs while the player may still be changing limits
-    Memory m_memory;      ///< as it was when the timer last ran out
+    Memory m_memory;      ///< the limits when the timer last ran out
 
-    bool m_needsPermGen = false; ///< the Java that was last chosen from the list
+    bool m_needsPermGen = false; ///< of the Java last chosen from the list
     JavaStatus m_status = Unchecked;
     JavaChecker::Result m_result; ///< of the last check
     shared_qobject_ptr<JavaChecker> m_checker;

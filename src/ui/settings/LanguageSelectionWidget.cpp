@@ -61,7 +61,7 @@ void LanguageSelectionWidget::createWidgets()
 
 void LanguageSelectionWidget::showLanguages()
 {
-    // Connected before the view, which makes the neighbour of a row that goes the current one.
+    // Connected before the view, which makes a neighbour of the removed row the current one.
     connect(m_languages, &QAbstractItemModel::rowsAboutToBeRemoved, this, [this] { m_isLosingRows = true; });
     m_languageView->setModel(m_languages);
     m_languageView->header()->setSectionResizeMode(QHeaderView::ResizeToContents);

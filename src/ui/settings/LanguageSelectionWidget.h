@@ -9,7 +9,7 @@ class QModelIndex;
 class QTreeView;
 class TranslationsModel;
 
-/// The list of languages. Choosing one translates the whole launcher at once; whoever shows the list stores the choice.
+/// The list of languages. Choosing one translates the whole launcher at once. The page with the list stores the choice.
 class LanguageSelectionWidget : public QWidget
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ class LanguageSelectionWidget : public QWidget
 public:
     explicit LanguageSelectionWidget(QWidget* parent = nullptr);
 
-    /// Empty when the launcher's language is not listed. Never store that: it would replace the player's choice.
+    /// Empty when the launcher's language is not listed. Do not store that, as it would replace the player's choice.
     QString getSelectedLanguageKey() const;
     void retranslate();
 

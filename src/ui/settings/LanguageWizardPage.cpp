@@ -13,7 +13,7 @@ LanguageWizardPage::LanguageWizardPage(QWidget* parent) : BaseWizardPage(parent)
 {
     TranslationsModel* const languages = AppServices::instance()->translations();
     if (!languages->selectedIndex().isValid())
-        languages->selectLanguage({}); // the built-in one, until the service offers the system's
+        languages->selectLanguage({}); // the built-in language, until the service offers that of the system
     m_languages = new LanguageSelectionWidget(this);
 
     setObjectName("languagePage");
@@ -28,7 +28,7 @@ void LanguageWizardPage::refresh()
     AppServices::instance()->translations()->downloadIndex();
 }
 
-/// The system's language is stored as soon as the service offers it. A player who closes the wizard is asked again.
+/// Clears the language if the player closes the wizard without an answer, so that the next start asks again.
 void LanguageWizardPage::initializePage()
 {
     connect(wizard(), &QDialog::rejected, this, [this] {

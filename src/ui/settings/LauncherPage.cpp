@@ -143,7 +143,7 @@ void LauncherPage::updateAllowedChanged(bool isAllowed)
         m_ui->instDirTextBox->setText(AppServices::instance()->settings()->get("InstanceDir").toString());
 }
 
-/// Empty when none was chosen, also because the page has gone meanwhile.
+/// Returns an empty text when no folder was chosen, or when the page was deleted meanwhile.
 QString LauncherPage::chooseFolder(const QLineEdit* field, const QString& caption)
 {
     const QString folder = FileDialogs::chooseFolder(

@@ -14,8 +14,7 @@ namespace Ui {
 class LauncherPage;
 }
 
-/// What counts for the launcher as a whole, as the first page of its settings. An emptied folder field stands for the
-/// usual folder.
+/// The page with the general settings of the launcher. An empty folder field stands for the default folder.
 class LauncherPage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -38,7 +37,7 @@ private:
     void bindSettings();
     void bindFolder(QLineEdit* field, const QString& id);
     void connectButtons();
-    /// A new instances folder closes the windows of all instances, and nobody could stop a game without its window.
+    /// Locks the instances folder while a game runs, as changing it closes the windows that can stop the game.
     void updateAllowedChanged(bool isAllowed);
 
     QString chooseFolder(const QLineEdit* field, const QString& caption);

@@ -4,7 +4,7 @@
 #include "ui/common/BasePage.h"
 #include "ui/settings/MinecraftSettingsWidget.h"
 
-/// What all instances do as long as they have no settings of their own.
+/// The page with the game settings for all instances that have none of their own.
 class MinecraftPage : public MinecraftSettingsWidget, public BasePage
 {
     Q_OBJECT

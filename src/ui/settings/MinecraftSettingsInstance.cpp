@@ -52,7 +52,7 @@ void MinecraftSettingsWidget::connectInstanceGroups()
 
 void MinecraftSettingsWidget::loadInstanceGroups()
 {
-    // The group is on until its controls are filled, as a group that is off disables them.
+    // The group is checked while its controls are filled, as an unchecked group disables them.
     m_ui->serverJoinGroupBox->setChecked(true);
     loadTarget();
     m_ui->serverJoinGroupBox->setChecked(m_settings->get("JoinServerOnLaunch").toBool());
@@ -86,7 +86,7 @@ bool MinecraftSettingsWidget::isQuickPlaySupported() const
     return m_instance->traits().contains("feature:is_quick_play_singleplayer");
 }
 
-/// No value until the version of the game has been read.
+/// Returns no value until the version of the game is loaded.
 std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
 {
     const ComponentPtr game = m_instance->getPackProfile()->getComponent("net.minecraft");
@@ -95,7 +95,7 @@ std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
     return isQuickPlaySupported();
 }
 
-/// Follows changes of the worlds and of the game's version, but keeps what the player has begun to change.
+/// Updates the choice of a server or world to join, but keeps what the player has begun to change.
 void MinecraftSettingsWidget::updateTarget()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();
@@ -125,11 +125,11 @@ void MinecraftSettingsWidget::listWorlds(const QString& chosen)
     m_ui->worldsCb->clear();
     m_ui->worldsCb->addItems(findWorldNames(m_instance->worldDir()));
     m_ui->worldsCb->setCurrentText(chosen);
-    QAbstractItemView* list = m_ui->worldsCb->view(); // which has room for longer names than the box
+    QAbstractItemView* list = m_ui->worldsCb->view(); // the drop-down list may be wider than the box
     list->setMinimumWidth(list->sizeHintForColumn(0));
 }
 
-/// Without worlds to join, there is nothing to choose between.
+/// Hides the choice between server and world when the game cannot join worlds.
 void MinecraftSettingsWidget::offerWorlds()
 {
     const std::optional<bool> known = canJoinWorlds();
@@ -148,7 +148,7 @@ void MinecraftSettingsWidget::offerWorlds()
 void MinecraftSettingsWidget::saveTarget()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();
-    const QString address = m_ui->serverJoinAddress->text().trimmed(); // a copied one may have blanks
+    const QString address = m_ui->serverJoinAddress->text().trimmed(); // a copied one may have spaces around it
     m_settings->set("JoinServerOnLaunch", isOn);
     if (isOn && m_ui->worldJoinButton->isChecked()) {
         m_settings->set("JoinWorldOnLaunch", m_ui->worldsCb->currentText());
@@ -163,7 +163,7 @@ void MinecraftSettingsWidget::saveTarget()
         m_settings->reset("JoinWorldOnLaunch");
 }
 
-/// Without loaders of its own choice, the instance shows those that it has.
+/// Shows the loaders of the instance if the player has not chosen others for downloads.
 void MinecraftSettingsWidget::loadSelectedLoaders()
 {
     const QSignalBlocker blocker(m_ui->loaderGroup);
@@ -189,7 +189,7 @@ void MinecraftSettingsWidget::saveDataPacksPath()
     m_settings->set("GlobalDataPacksPath", m_ui->dataPacksPathEdit->text().trimmed());
 }
 
-/// A folder of the instance goes with it when it moves.
+/// Stores a folder inside the instance as a relative path, so that the instance can be moved.
 void MinecraftSettingsWidget::selectDataPacksFolder()
 {
     QString folder = FileDialogs::chooseFolder({.parent = this,

@@ -175,7 +175,7 @@ MinecraftSettingsWidget::Texts MinecraftSettingsWidget::environment() const
     return {{"Env", Json::fromMap(m_ui->environmentVariables->value())}};
 }
 
-/// As `SettingsForm` does it: what nobody has touched goes on following the launcher.
+/// Like `SettingsForm`: texts that the player did not change keep following the launcher's settings.
 void MinecraftSettingsWidget::saveTexts(const QString& gate, bool isOn, const Texts& texts)
 {
     const bool wasOn = !m_instance || m_settings->get(gate).toBool();
@@ -194,7 +194,7 @@ void MinecraftSettingsWidget::updateMaximizedWarning()
     m_ui->maximizedWarning->setVisible(m_ui->maximizedCheckBox->isChecked() && !(m_instance && m_instance->isLegacy()));
 }
 
-/// The player may choose another folder of instances there, which deletes this page.
+/// This page may be deleted meanwhile, if the player chooses another instances folder.
 void MinecraftSettingsWidget::openGlobalSettings()
 {
     const bool isJava = m_ui->settingsTabs->currentWidget() == m_ui->javaPage;

@@ -16,7 +16,7 @@ namespace Ui {
 class MinecraftSettingsWidget;
 }
 
-/// All settings about the running game: of one instance, where most groups can follow the launcher, or of the launcher.
+/// The game settings of one instance, where most groups can follow the launcher's, or those of the launcher.
 class MinecraftSettingsWidget : public QWidget
 {
     Q_OBJECT
@@ -51,7 +51,7 @@ private:
     Texts environment() const;
     void saveTexts(const QString& gate, bool isOn, const Texts& texts);
 
-    // MinecraftSettingsInstance.cpp: what only an instance has
+    // MinecraftSettingsInstance.cpp: settings that only an instance has
     void connectInstanceGroups();
     void loadInstanceGroups();
     void componentsResolved();
@@ -75,9 +75,9 @@ private:
     SettingsObject* const m_settings;
     const std::unique_ptr<Ui::MinecraftSettingsWidget> m_ui;
     SettingsForm m_form;
-    JavaSettingsWidget* m_javaSettings = nullptr; ///< of an instance
+    JavaSettingsWidget* m_javaSettings = nullptr; ///< null for the launcher's settings
     Texts m_shownTexts;                           ///< commands and variables as they were loaded
-    QString m_accountId;                          ///< stored or chosen; it may be missing in the list
-    bool m_isTargetTouched = false;               ///< the player has changed what to join since that was loaded
-    bool m_isWorldHidden = false;                 ///< the stored world, while nobody knows whether worlds can be joined
+    QString m_accountId;                          ///< the selected account, which may be missing in the list
+    bool m_isTargetTouched = false;               ///< the player has changed the server or world to join
+    bool m_isWorldHidden = false;                 ///< while it is unknown whether the game can join worlds
 };

@@ -11,7 +11,7 @@ namespace Ui {
 class PasteWizardPage;
 }
 
-/// Asks what becomes of the paste service that an earlier version was set to.
+/// Asks whether to keep the service for sharing logs that was set in an earlier version.
 class PasteWizardPage : public BaseWizardPage
 {
     Q_OBJECT
@@ -27,7 +27,7 @@ protected:
 
 private:
     const std::unique_ptr<Ui::PasteWizardPage> m_ui;
-    // As they were before: the player may come back and answer differently.
+    // The previous settings, as the player may come back to this page and answer differently.
     const QString m_previousAddress;
     const QVariant m_type;
     const QVariant m_ownAddress;

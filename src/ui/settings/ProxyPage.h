@@ -12,8 +12,7 @@ namespace Ui {
 class ProxyPage;
 }
 
-/// How the launcher itself reaches the internet, as a page of its settings. What is applied counts from the next
-/// request on.
+/// The page with the launcher's proxy settings. Changes apply to all later requests.
 class ProxyPage : public QWidget, public BasePage
 {
     Q_OBJECT

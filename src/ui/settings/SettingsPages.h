@@ -9,6 +9,6 @@ class SettingsPages : public GenericPageProvider
 public:
     SettingsPages();
 
-    /// In the language of the moment.
+    /// Returns the title in the current language.
     QString dialogTitle() override;
 };

@@ -49,7 +49,7 @@ void SetupWizard::pageChanged(int id)
         layout.prepend(CustomButton1);
     setButtonLayout(layout);
 
-    // A page that begins with a button would take the Enter key with which players go on.
+    // Enter must open the next page, even if the first widget of this one is a button.
     if (qobject_cast<QPushButton*>(focusWidget()))
         button(nextId() < 0 ? FinishButton : NextButton)->setFocus();
 }
@@ -68,7 +68,7 @@ bool SetupWizard::event(QEvent* event)
     return isHandled;
 }
 
-/// Qt lets a window with a minimum size of its own shrink until texts are cut.
+/// Keeps texts from being cut off: Qt ignores the needs of a page in a window with its own minimum size.
 void SetupWizard::makeRoomForPage()
 {
     const QWidget* contents = currentPage();

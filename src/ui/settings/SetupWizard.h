@@ -5,7 +5,7 @@
 
 class BaseWizardPage;
 
-/// Asks at a first start for what the launcher cannot choose alone. The caller adds the pages that are needed.
+/// The wizard of a first start, for settings that the launcher cannot choose by itself. The caller adds the pages.
 class SetupWizard : public QWizard
 {
     Q_OBJECT
@@ -13,7 +13,7 @@ class SetupWizard : public QWizard
 public:
     explicit SetupWizard(QWidget* parent = nullptr);
 
-    /// Null when there is no such page, or it is of another kind.
+    /// Null when there is no such page, or it is no `BaseWizardPage`.
     BaseWizardPage* getBasePage(int id) const;
     BaseWizardPage* getCurrentBasePage() const { return getBasePage(currentId()); }
 

@@ -3,8 +3,8 @@
 
 #include <QTreeWidget>
 
-/// A table of names and values in which the tab key leads from a name to its value. Otherwise it would lead to the next
-/// name, or with a single row to the same, where the player then types the value.
+/// A table of names and values. The tab key moves from a name to its value. In a `QTreeWidget`, it would move to the
+/// next name.
 class VariableList : public QTreeWidget
 {
 public:
