@@ -15,7 +15,7 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     m_ui->label->setText(message);
 
     QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
-    // Only markup is wrapped.
+    // Qt only wraps tool tips with markup.
     allowInvalid->setToolTip(Qt::convertFromPlainText(allowInvalid->toolTip(), Qt::WhiteSpaceNormal));
     connect(allowInvalid, &QCheckBox::stateChanged, this, &ChooseOfflineNameDialog::allowInvalidNames);
 
@@ -48,7 +48,7 @@ void ChooseOfflineNameDialog::allowInvalidNames(int state)
 {
     const QString name = getUsername();
     m_ui->usernameTextBox->setValidator(state == Qt::Checked ? nullptr : m_validator);
-    // The field undoes each edit after which a text is not valid, unless it knows that it was not valid before.
+    // The field undoes edits that make a valid text invalid. Setting the text again tells it whether the text is valid.
     m_ui->usernameTextBox->clear();
     setUsername(name);
 }

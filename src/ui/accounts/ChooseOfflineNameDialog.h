@@ -21,7 +21,7 @@ public:
     ~ChooseOfflineNameDialog() override;
 
     QString getUsername() const;
-    /// Also takes a name that cannot be accepted as it is.
+    /// Also shows an invalid name, which the player then has to change.
     void setUsername(const QString& name);
 
 private slots:

@@ -3,7 +3,7 @@
 
 #include <QIdentityProxyModel>
 
-/// A list without its check boxes, for where a choice is made by selecting.
+/// Hides the check boxes of a list in which the player only selects a row.
 class HideCheckboxProxyModel : public QIdentityProxyModel
 {
 public:

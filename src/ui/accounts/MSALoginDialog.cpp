@@ -80,7 +80,7 @@ int MSALoginDialog::exec()
         connect(flow.get(), &AuthFlow::authorizeWithBrowser, this, &MSALoginDialog::authorizeWithBrowser);
         connect(flow.get(), &AuthFlow::authorizeWithBrowserWithExtra, this,
                 &MSALoginDialog::authorizeWithBrowserWithExtra);
-        // A flow may end at once, which only the dialog's own event loop notices.
+        // Queued, as a flow that ends before `exec()` could not close the dialog.
         QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     }
     return Dialog::exec();
@@ -92,7 +92,7 @@ void MSALoginDialog::done(int result)
     Dialog::done(result);
 }
 
-/// Aborts the flow, which would go on for ever: one waits for a browser, the other asks the service again and again.
+/// Aborts the flow, which would not end by itself: one waits for the browser, the other keeps polling the service.
 void MSALoginDialog::stop(AuthFlow::Ptr& flow)
 {
     if (!flow)
@@ -108,8 +108,8 @@ void MSALoginDialog::stopFlows()
     stop(m_deviceFlow);
 }
 
-/// Both flows write into one account, which would mix the tokens of two people if each went on. So the first that
-/// reports with a Microsoft token goes on alone.
+/// Stops the other flow once this one has a Microsoft token. Both write into the same account, which could otherwise
+/// get the tokens of two people.
 void MSALoginDialog::goOnWithout(AuthFlow::Ptr& other, QWidget* half)
 {
     AccountData* data = m_account->accountData();
@@ -156,7 +156,7 @@ void MSALoginDialog::openLoginPage()
 
 void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code)
 {
-    // This page takes the code from its address. Who types the address has to type the code, too.
+    // The page reads the code from the URL in the QR code. Players who type the address have to type the code, too.
     const bool takesCode = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();
     QPixmap picture(m_ui->qr->minimumSize());
     picture.fill(Qt::white);

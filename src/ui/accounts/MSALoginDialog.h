@@ -10,9 +10,9 @@ namespace Ui {
 class MSALoginDialog;
 }
 
-/// Signs a new Microsoft account in. Two ways are open at the same time, the upper half for the browser and the lower
-/// half for a code that the player enters on any device. The first that gets past Microsoft goes on alone; the first
-/// that fails ends both.
+/// Signs in to a new Microsoft account. Offers two ways at the same time: the browser in the upper half, and a code for
+/// any device in the lower half. The first that gets a token from Microsoft stops the other one. When one fails, both
+/// end.
 class MSALoginDialog : public Dialog
 {
     Q_OBJECT
@@ -21,13 +21,13 @@ public:
     explicit MSALoginDialog(QWidget* parent = nullptr);
     ~MSALoginDialog() override;
 
-    /// An account that is signed in, and not in the list yet. Null when there is none.
+    /// Returns a signed-in account, which the caller adds to the list, or null.
     static MinecraftAccount::Ptr newAccount(QWidget* parent);
-    /// Why a sign-in failed is text, which a service may have written. Only its links count, as they lead to pages that
-    /// help. Lines still end in "\n".
+    /// Escapes the reason of a failed sign-in, which a service may have written. Only keeps links, which lead to help
+    /// pages. Lines still end in "\n".
     static QString reasonToHtml(const QString& reason);
 
-    /// Why nobody can sign in with Microsoft yet, and what to do.
+    /// Tells the player to set a client ID, without which nobody can sign in with Microsoft.
     static QString noIdentifierText();
 
     int exec() override;
@@ -50,7 +50,7 @@ private:
     void showOnly(QWidget* half);
 
     std::unique_ptr<Ui::MSALoginDialog> m_ui;
-    MinecraftAccount::Ptr m_account; // before the flows, which must go first
+    MinecraftAccount::Ptr m_account; // declared before the flows, which must be destroyed first
     AuthFlow::Ptr m_authFlow;
     AuthFlow::Ptr m_deviceFlow;
     QUrl m_url;

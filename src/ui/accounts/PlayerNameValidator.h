@@ -3,7 +3,7 @@
 
 #include <QRegularExpressionValidator>
 
-/// The names that the game knows: 3 to 16 English letters, digits and underscores.
+/// Accepts the names that the game allows: 3 to 16 English letters, digits and underscores.
 class PlayerNameValidator : public QRegularExpressionValidator
 {
 public:

@@ -10,14 +10,13 @@ namespace Ui {
 class ProfileSelectDialog;
 }
 
-/// Lets the player choose one of the accounts. It ends as rejected whatever happens: what counts is
-/// `selectedAccount()`.
+/// Lets the player choose an account. `exec()` always returns `Rejected`; check `selectedAccount()` instead.
 class ProfileSelectDialog : public Dialog
 {
     Q_OBJECT
 
 public:
-    /// What the player may tick besides.
+    /// Additional check boxes.
     enum Flag { GlobalDefaultCheck = 1 };
 
     explicit ProfileSelectDialog(const QString& message, int flags = 0, QWidget* parent = nullptr);

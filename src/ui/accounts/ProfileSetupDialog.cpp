@@ -59,7 +59,7 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
 
 ProfileSetupDialog::~ProfileSetupDialog() = default;
 
-/// Escape stands for the Cancel button, which is off while the profile is created.
+/// Ignores Escape while the profile is created, as the Cancel button is disabled then.
 void ProfileSetupDialog::keyPressEvent(QKeyEvent* event)
 {
     if (!m_setupRequest || !event->matches(QKeySequence::Cancel))
@@ -78,7 +78,7 @@ void ProfileSetupDialog::setNameStatus(NameStatus status, const QString& message
     showMessage(message);
 }
 
-/// False when the reason is none that the services are known to give.
+/// Returns false for an unknown reason.
 bool ProfileSetupDialog::showRefusal(const QString& reason)
 {
     if (reason == "DUPLICATE")
@@ -127,7 +127,7 @@ void ProfileSetupDialog::checkFinished()
 {
     const Net::JsonRequest::Ptr request = std::exchange(m_checkRequest, {});
     if (m_ui->nameEdit->text() != m_requestedName) {
-        // The answer is for a name that has gone from the field. The new name is checked now, or by the timer.
+        // The name was changed meanwhile. The new one is checked now, or by the timer.
         if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
             checkName();
         return;
@@ -160,7 +160,7 @@ void ProfileSetupDialog::setupProfile()
 void ProfileSetupDialog::setupProfileFinished()
 {
     const Net::JsonRequest::Ptr request = std::exchange(m_setupRequest, {});
-    if (request->statusCode() / 100 == 2) { // it is created, whatever the answer says
+    if (request->statusCode() / 100 == 2) { // the profile was created, whatever the body says
         accept();
         return;
     }
@@ -170,10 +170,10 @@ void ProfileSetupDialog::setupProfileFinished()
         showMessage(tr("The server responded with the following error:") + "\n\n" + describeSetupFailure(*request));
 }
 
-/// The name stays as it was confirmed while its profile is created.
+/// Locks the name while its profile is created.
 void ProfileSetupDialog::setWorking(bool working)
 {
-    m_ui->nameEdit->setFocus(); // the focus would be lost with the buttons that are disabled
+    m_ui->nameEdit->setFocus(); // disabling the buttons would lose the focus
     m_ui->nameEdit->setReadOnly(working);
     m_ui->buttonBox->setDisabled(working);
 }

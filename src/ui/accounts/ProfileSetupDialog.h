@@ -13,8 +13,8 @@ namespace Ui {
 class ProfileSetupDialog;
 }
 
-/// Creates the game profile of an account that has none, under a name that the player chooses while the game services
-/// tell which are free. It is accepted once the profile is there.
+/// Creates the game profile of an account that has none. While the player types a name, the game services tell whether
+/// it is free. The dialog is accepted once the profile exists.
 class ProfileSetupDialog : public Dialog
 {
     Q_OBJECT
@@ -47,9 +47,9 @@ private:
     QAction* m_validityAction;
 
     QTimer m_startTimer{this};
-    QString m_requestedName; ///< the last one asked for, which OK creates
+    QString m_requestedName; ///< the last name that was checked, which OK uses
 
-    // Held while they run.
+    // Null unless a request is running.
     Net::JsonRequest::Ptr m_checkRequest;
     Net::JsonRequest::Ptr m_setupRequest;
 };

@@ -7,5 +7,5 @@
 
 class QPainter;
 
-/// Draws the text as a QR code into the middle of the area, with a quiet margin. Nothing when it is too long for one.
+/// Paints the text as a QR code in the middle of the area, with a margin. Paints nothing if the text is too long.
 void paintQR(QPainter& painter, const QSize& size, const QString& text, const QColor& color);
