@@ -3,13 +3,13 @@
 
 #include <QLabel>
 
-/// Shows a picture of few pixels as large as there is room for.
+/// Enlarges a small picture to the size of the widget, with sharp pixels.
 class PixelPicture : public QLabel
 {
 public:
     explicit PixelPicture(QWidget* parent = nullptr);
 
-    // Not the size of the picture: a layout around it could never shrink again.
+    // Not the size of the picture, with which the layout could never shrink again.
     QSize sizeHint() const override { return minimumSizeHint(); }
     QSize minimumSizeHint() const override { return {60, 60}; }
 

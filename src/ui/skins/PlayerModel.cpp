@@ -19,7 +19,7 @@ constexpr float cube[cubeCorners][3] = {
     {-0.5, 0.5, 0.5},   {0.5, 0.5, 0.5},    {-0.5, 0.5, -0.5}, {0.5, 0.5, -0.5},
 };
 
-/// One strip of triangles for all sides: repeated corners lead from one to the next.
+/// One triangle strip for all sides, which are joined by repeated corners.
 const std::vector<GLushort> cubeStrip = {0,  1,  2,  3,  3,  4,  4,  5,  6,  7,  7,  8,  8,  9,  10, 11, 11,
                                          12, 12, 13, 14, 15, 15, 16, 16, 17, 18, 19, 19, 20, 20, 21, 22, 23};
 
@@ -177,7 +177,7 @@ std::vector<QVector2D> opengl::getCubeUVs(const QPoint& uv, const QVector3D& geo
         {depth + width, depth, depth, height},     //
         {2 * depth + width, depth, width, height}, //
         {0, depth, depth, height},                 //
-        {depth + width, depth, width, -depth},     // seen from above, through the player
+        {depth + width, depth, width, -depth},     // the bottom, as seen from above
         {depth, 0, width, depth},
     };
 
@@ -197,6 +197,6 @@ void opengl::updateTexture(QOpenGLTexture& texture, const QImage& image)
     if (image.isNull())
         return;
     texture.create();
-    texture.setData(image.mirrored()); // OpenGL begins at the bottom
+    texture.setData(image.mirrored()); // OpenGL stores the bottom row first
     texture.setMinMagFilters(QOpenGLTexture::Nearest, QOpenGLTexture::Nearest);
 }

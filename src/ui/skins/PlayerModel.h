@@ -13,8 +13,8 @@
 
 class QOpenGLShaderProgram;
 
-/// The player as the game draws him, out of boxes. One unit is one pixel of the skin. All of it needs the OpenGL
-/// context to be current, also when it goes.
+/// The 3D model of a player, made of boxes. One unit is one pixel of the skin. All functions need a current OpenGL
+/// context, even destructors.
 namespace opengl {
 
 struct BoxVertex
@@ -23,17 +23,17 @@ struct BoxVertex
     QVector2D texturePosition;
 };
 
-/// A box with a part of a texture around it, in the way of the game's skins. Copies share their buffers.
+/// A box with its part of a texture, in the layout of the game's skins. Copies share their buffers.
 class BoxGeometry
 {
 public:
-    /// `uv` is where its part of the texture begins. `geometrySize` is how many pixels of that its sides take.
+    /// `uv` is the corner of the box's part of the texture, `geometrySize` the size of the box in texture pixels.
     BoxGeometry(const QVector3D& size, const QVector3D& position, const QPoint& uv, const QVector3D& geometrySize,
                 const QSize& textureSize);
-    /// The whole texture on the whole window, when the shader leaves positions as they are.
+    /// A rectangle that fills the window with the whole texture, if the shader does not transform positions.
     static BoxGeometry Plane();
 
-    // What is called last is done first.
+    // The transformation that is added last is applied first.
     void rotate(float angle, const QVector3D& axis) { m_matrix.rotate(angle, axis); }
     void scale(const QVector3D& factors) { m_matrix.scale(factors); }
 
@@ -51,7 +51,7 @@ private:
 class Scene
 {
 public:
-    /// The skin in today's layout. A null cape is not shown.
+    /// `skin` has the current layout of 64x64 pixels. A null `cape` is not shown.
     Scene(const QImage& skin, bool slim, const QImage& cape);
 
     void draw(QOpenGLShaderProgram* program);
@@ -60,7 +60,7 @@ public:
     void setMode(bool slim) { m_isSlim = slim; }
     void setCape(const QImage& cape);
     void setCapeVisible(bool visible) { m_isCapeVisible = visible; }
-    /// Wings in place of the cape.
+    /// Shows wings in place of the cape.
     void setElytraVisible(bool visible) { m_isElytraVisible = visible; }
 
 private:
@@ -75,9 +75,9 @@ private:
     bool m_isElytraVisible = false;
 };
 
-/// Where the corners of a box lie in the texture: four for each side, in the order of its vertices.
+/// The texture coordinates of a box: four for each side, in the order of its vertices.
 std::vector<QVector2D> getCubeUVs(const QPoint& uv, const QVector3D& geometrySize, const QSize& textureSize);
-/// Shows every pixel as a square. A null image leaves nothing to draw.
+/// Loads the image into the texture, without smoothing. For a null image, only deletes the old texture.
 void updateTexture(QOpenGLTexture& texture, const QImage& image);
 
 } // namespace opengl

@@ -3,7 +3,7 @@
 
 namespace {
 
-/// A refresh that ran already may have read the profile before it changed, so another one follows it.
+/// Refreshes the account. A refresh that was already running may have read the old profile, so another one follows.
 class ProfileRefresh : public Task
 {
 public:

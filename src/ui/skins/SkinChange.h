@@ -4,5 +4,5 @@
 #include "accounts/MinecraftAccount.h"
 #include "net/NetJob.h"
 
-/// Runs the requests, and then has the account learn from the services what it wears now.
+/// Runs the requests, and then refreshes the account to get its new skin and cape.
 Task::Ptr makeSkinChange(const NetJob::Ptr& requests, const MinecraftAccount::Ptr& account);

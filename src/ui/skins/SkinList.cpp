@@ -17,7 +17,7 @@ namespace {
 
 constexpr char indexName[] = "index.json";
 
-/// -1 when there is none.
+/// Returns the row, or -1.
 int findSkin(const QList<SkinModel>& skins, QString (SkinModel::*property)() const, const QString& value)
 {
     const auto skin =
@@ -33,7 +33,7 @@ QJsonArray entriesOf(const QList<SkinModel>& skins)
     return entries;
 }
 
-/// The name itself, or with the first number that makes it a new one.
+/// Returns a path for a new file. If the name is taken, adds a number to it.
 QString freePath(const QDir& folder, const QString& name)
 {
     if (!folder.exists(name))
@@ -141,8 +141,8 @@ QJsonArray SkinList::readEntries() const
     }
 }
 
-/// Without entries whose file is no skin. Only files that have changed are read again. A file that another program is
-/// still writing keeps its entry: else the index would lose it, and the account get another copy of what it wears.
+/// Leaves out entries whose file is no skin. Only reads changed files again. A file that another program is still
+/// writing keeps its entry: else the index would lose it, and the account's skin would be copied again.
 QList<SkinModel> SkinList::readIndex() const
 {
     QHash<QString, SkinModel> rows;
@@ -163,7 +163,7 @@ QList<SkinModel> SkinList::readIndex() const
     return skins;
 }
 
-/// True when the folder did not have it.
+/// Adds the skin that the account wears. Returns true when the folder did not have it.
 bool SkinList::addWornSkin(QList<SkinModel>& skins)
 {
     const MinecraftProfile& profile = m_account->accountData()->profile;
@@ -181,7 +181,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
         skins.append(SkinModel(path));
         skins[row].setURL(profile.skin.url);
     }
-    // What the player has since chosen for the skin stays, until the account wears something else.
+    // The player's choice for this skin is only replaced when the account wears something else.
     const QStringList outfit = {profile.skin.url, profile.skin.variant, profile.currentCapeId};
     if (std::exchange(m_knownOutfit, outfit) != outfit || isNew) {
         skins[row].setModel(SkinModel::modelOf(profile.skin.variant.toUpper()));
@@ -205,7 +205,7 @@ QString SkinList::writeWornSkin() const
     try {
         if (QFile::exists(usualPath) && FS::read(usualPath) == skin.data)
             return usualPath;
-        const QString path = freePath(m_dir, name + ".png"); // the player may have painted over an earlier copy
+        const QString path = freePath(m_dir, name + ".png"); // the player may have edited an earlier copy
         if (!path.isEmpty())
             FS::write(path, skin.data);
         return path;
@@ -214,7 +214,7 @@ QString SkinList::writeWornSkin() const
     }
 }
 
-/// True when there are some.
+/// Adds skins that are not in the index. Returns whether there were any.
 bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
 {
     QSet<QString> names;
@@ -232,7 +232,7 @@ bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
     return skins.size() > count;
 }
 
-/// Views lose their place with each reset.
+/// Only resets the model after a change, as views lose their scroll position with a reset.
 void SkinList::showSkins(QList<SkinModel> skins)
 {
     if (skins == m_skins)
@@ -374,7 +374,7 @@ bool SkinList::setData(const QModelIndex& index, const QVariant& value, int role
     const QString name = value.toString();
     if (name == skin.name())
         return true;
-    if (getSkinIndex(name) != -1 || !skin.rename(name)) // whose file may have gone just now
+    if (getSkinIndex(name) != -1 || !skin.rename(name)) // the file may have been deleted
         return false;
     save();
     emit dataChanged(index, index);

@@ -8,8 +8,8 @@
 #include <QAbstractListModel>
 #include <QJsonArray>
 
-/// The skins folder as a list, for one account: what that wears is always in it. "index.json" in the folder keeps the
-/// cape and the arms that the player chose for each skin.
+/// The list of the skins in the skins folder. Always includes the skin that the account wears. "index.json" in the
+/// folder stores the cape and the arms that the player chose for each skin.
 class SkinList : public QAbstractListModel
 {
     Q_OBJECT
@@ -18,33 +18,33 @@ public:
     SkinList(QObject* parent, const QString& path, MinecraftAccount::Ptr account);
     ~SkinList() override;
 
-    /// Reads the folder anew. What was chosen for a skin since then is saved first.
+    /// Reads the folder again. Saves the player's latest choices first.
     bool update();
     void save();
     void startWatching();
     void stopWatching();
 
-    /// Whole, also where the settings name it relative to the data folder.
+    /// The absolute path, even if the path in the settings is relative to the data folder.
     QString getDir() const { return m_dir.absolutePath(); }
 
-    /// Copies a file into the folder, under its own name or the one given. Says why not, or nothing.
+    /// Copies a file into the folder, under `name` or its own name. Returns an error message, or an empty text.
     QString installSkin(const QString& file, const QString& name = {});
     void installSkins(const QStringList& files);
-    /// Copies a file, which is known to be a skin, into the folder, under this name or the next free one. Returns its
-    /// path there, or nothing when that failed.
+    /// Copies a file, which must be a skin, into the folder, under this name or the next free one. Returns the new
+    /// path, or an empty text when that failed.
     QString addFile(const QString& file, const QString& name);
 
-    /// Row -1 and null when there is no skin of this name.
+    /// These return -1 or null when there is no skin with this name.
     int getSkinIndex(const QString& key) const;
     const SkinModel* skin(const QString& key) const;
     SkinModel* skin(const QString& key);
-    /// The row of what the account wears, or -1.
+    /// The row of the skin that the account wears, or -1.
     int getSelectedAccountSkin() const;
-    /// To be called once the account wears the skin `key`, so that no copy of it counts as the worn one.
+    /// Call this when the account wears the skin `key`, so that no copy of it counts as the worn skin.
     void setSelectedAccountSkin(const QString& key);
 
     bool deleteSkin(const QString& key, bool trash);
-    /// Takes over what is known of a skin whose file is new.
+    /// Updates the cape, arms and URL of a skin. Adds the skin if it is not listed yet.
     void updateSkin(const SkinModel& skin);
 
     int rowCount(const QModelIndex& parent = {}) const override;
@@ -60,7 +60,7 @@ public slots:
     void directoryChanged(const QString& path);
 
 signals:
-    /// The player has given this file to the list, which shows it once the folder is read anew.
+    /// Emitted when the player has added this file. The list shows it after the next `update`.
     void skinInstalled(const QString& path);
 
 private:
@@ -75,7 +75,7 @@ private:
     QList<SkinModel> m_skins;
     QDir m_dir;
     const MinecraftAccount::Ptr m_account;
-    QJsonArray m_knownEntries;      ///< the skins as the index was last read or written
-    bool m_isIndexOutdated = false; ///< because it could not be written
-    QStringList m_knownOutfit;      ///< of the account, when its skin in the list was last brought up to date
+    QJsonArray m_knownEntries;      ///< the index as it was last read or written
+    bool m_isIndexOutdated = false; ///< the last attempt to write it failed
+    QStringList m_knownOutfit;      ///< what the account wore when its skin was last updated
 };

@@ -13,7 +13,7 @@
 
 void SkinManageDialog::setupCapes()
 {
-    const QList<Cape> capes = m_account->accountData()->profile.capes.values(); // the account may change meanwhile
+    const QList<Cape> capes = m_account->accountData()->profile.capes.values(); // a copy, as the account may change
     loadCapes(capes);
 
     QComboBox* box = m_ui->capeCombo;
@@ -26,7 +26,7 @@ void SkinManageDialog::setupCapes()
     connect(m_ui->elytraCB, &QCheckBox::toggled, this, &SkinManageDialog::showCape);
 }
 
-/// Downloads pictures that the folder does not have. A cape whose picture cannot be had can be worn all the same.
+/// Downloads missing pictures of capes. A cape without a picture can still be worn.
 void SkinManageDialog::loadCapes(const QList<Cape>& capes)
 {
     constexpr auto png = ForeignPicture::Formats::Png;
@@ -46,14 +46,14 @@ void SkinManageDialog::loadCapes(const QList<Cape>& capes)
             job->addNetAction(Net::Download::makeFile(QUrl(cape.url), file));
     }
     if (job->size() > 0)
-        waitWithProgress(*job, parentWidget()); // this dialog does not show yet
+        waitWithProgress(*job, parentWidget()); // this dialog is not shown yet
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
         if (const QImage picture = ForeignPicture::readFile(*file, png); !picture.isNull())
             m_capes.insert(file.key(), picture);
     }
 }
 
-/// Without a cape when the account lacks it.
+/// Selects the cape, or none when the account does not have it.
 void SkinManageDialog::selectCape(const QString& id)
 {
     const QSignalBlocker once(m_ui->capeCombo);

@@ -41,7 +41,7 @@ SkinManageDialog::SkinManageDialog(QWidget* parent, const MinecraftAccount::Ptr&
     m_ui->listView->setFocus();
 }
 
-/// The preview uses this dialog, so it goes first.
+/// Deletes the preview first, as it uses this dialog.
 SkinManageDialog::~SkinManageDialog()
 {
     delete m_preview;
@@ -63,7 +63,7 @@ void SkinManageDialog::setUpPreview()
 void SkinManageDialog::setUpList()
 {
     QListView* view = m_ui->listView;
-    view->setEditTriggers(QAbstractItemView::NoEditTriggers); // a double click takes the skin
+    view->setEditTriggers(QAbstractItemView::NoEditTriggers); // a double click accepts the dialog
     view->setModel(&m_skins);
     view->installEventFilter(this);
     connect(view, &QAbstractItemView::doubleClicked, this, &SkinManageDialog::activated);
@@ -77,7 +77,7 @@ void SkinManageDialog::setUpList()
     connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::selectAgain);
     connect(&m_skins, &SkinList::skinInstalled, this, &SkinManageDialog::selectImported);
     connect(&m_skins, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex& index) {
-        if (index == m_ui->listView->currentIndex()) // it may have a new name
+        if (index == m_ui->listView->currentIndex()) // the skin may have a new name
             m_selectedSkin = index.data(Qt::UserRole).toString();
     });
 }
@@ -122,8 +122,8 @@ void SkinManageDialog::activated(const QModelIndex& index)
     accept();
 }
 
-/// The list was read anew, which leaves nothing selected. It stays where the player has scrolled, unless the skin that
-/// he saw selected has moved out of sight.
+/// Restores the selection after the list was reloaded. Only scrolls if the selected skin was visible before, and has
+/// moved out of sight.
 void SkinManageDialog::selectAgain()
 {
     QListView* view = m_ui->listView;
@@ -136,7 +136,7 @@ void SkinManageDialog::selectAgain()
 
 void SkinManageDialog::selectImported(const QString& path)
 {
-    m_skins.update(); // the player may press OK before the folder tells of the file
+    m_skins.update(); // the player may press OK before `FolderWatch` reports the file
     m_ui->listView->setCurrentIndex(m_skins.index(m_skins.getSkinIndex(QFileInfo(path).completeBaseName())));
 }
 
@@ -212,13 +212,13 @@ void SkinManageDialog::on_openDirBtn_clicked()
 
 void SkinManageDialog::accept()
 {
-    m_ui->listView->setFocus(); // ends the editing of a name now, not while the file is being sent
+    m_ui->listView->setFocus(); // ends the editing of a name before the upload
     if (m_selectedSkin.isEmpty()) {
         reject();
         return;
     }
     const SkinModel* skin = m_skins.skin(m_selectedSkin);
-    if (!skin || !QFile::exists(skin->getPath())) { // the list may have noticed that the file is gone
+    if (!skin || !QFile::exists(skin->getPath())) { // the list may already have removed the skin
         tell(tr("Skin Upload"), tr("Skin file does not exist!"));
         reject();
         return;
@@ -230,7 +230,7 @@ void SkinManageDialog::accept()
     if (skin->getCapeId() != account.profile.currentCapeId)
         requests->addNetAction(CapeChange::make(token, skin->getCapeId()));
 
-    m_skins.stopWatching(); // it would find the worn skin twice, until the chosen one has its new address
+    m_skins.stopWatching(); // until the skin has its new URL, the list would add it again
     if (!changeAccount(requests)) {
         tell(tr("Skin Upload"), tr("Failed to upload skin!"));
         reject();
@@ -252,7 +252,7 @@ void SkinManageDialog::on_resetBtn_clicked()
     }
 }
 
-/// The player waits until the account has learned from the services what it wears now.
+/// Runs the requests and refreshes the account while the player waits. Returns whether that succeeded.
 bool SkinManageDialog::changeAccount(const NetJob::Ptr& requests)
 {
     const Task::Ptr change = makeSkinChange(requests, m_account);
@@ -260,7 +260,7 @@ bool SkinManageDialog::changeAccount(const NetJob::Ptr& requests)
     return change->wasSuccessful();
 }
 
-/// Waits for the player.
+/// Shows a message, and waits until the player closes it.
 void SkinManageDialog::tell(const QString& title, const QString& text)
 {
     CustomMessageBox::plain(this, title, text, QMessageBox::Warning)->exec();

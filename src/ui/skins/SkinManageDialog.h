@@ -13,14 +13,14 @@ namespace Ui {
 class SkinManageDialog;
 }
 
-/// Lets the player choose what an account wears, out of the skins folder and the account's capes, and fill that folder.
-/// What is chosen for a skin is kept also when the dialog is cancelled, except for the worn skin.
+/// Lets the player choose the skin and cape of an account, and add skins to the skins folder. The cape and arms chosen
+/// for a skin are stored even when the dialog is cancelled, except for the worn skin.
 class SkinManageDialog : public Dialog, public SkinProvider
 {
     Q_OBJECT
 
 public:
-    /// Handles events while it downloads pictures of capes.
+    /// Runs an event loop while pictures of capes are downloaded.
     SkinManageDialog(QWidget* parent, const MinecraftAccount::Ptr& account);
     ~SkinManageDialog() override;
 
@@ -28,7 +28,7 @@ public:
     QHash<QString, QImage> capes() override { return m_capes; }
 
 public slots:
-    /// Puts on the selected skin.
+    /// Uploads the selected skin, which the account then wears.
     void accept() override;
 
 protected:
@@ -70,14 +70,14 @@ private:
     const std::unique_ptr<Ui::SkinManageDialog> m_ui;
     const MinecraftAccount::Ptr m_account;
     SkinList m_skins;
-    QString m_selectedSkin; ///< by name: the list is often read anew
-    bool m_wasSeen = false; ///< before the list was read anew
+    QString m_selectedSkin; ///< the name, as the list is often reloaded
+    bool m_wasSeen = false; ///< whether the selected skin was visible before a reload
     QHash<QString, QImage> m_capes;
 
-    // One of them is null.
+    // One of these is null.
     SkinOpenGLWindow* m_preview = nullptr;
     QLabel* m_flatPreview = nullptr;
 };
 
-/// The back of a cape, or the wings that it gives an elytra.
+/// A picture of the cape's back or, with `elytra`, of wings with its design.
 QPixmap previewCape(const QImage& cape, bool elytra);

@@ -26,7 +26,7 @@ void SkinManageDialog::on_fileBtn_clicked()
         CustomMessageBox::showError(this, tr("Selected file is not a valid skin"), problem);
 }
 
-/// From an address or a player, whichever it is.
+/// Imports the skin from the address or player name that was typed.
 void SkinManageDialog::importTyped()
 {
     if (QUrl(m_ui->urlLine->text().trimmed()).scheme().isEmpty())

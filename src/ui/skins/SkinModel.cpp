@@ -30,7 +30,7 @@ bool isOpaque(const QImage& image, const QRect& area)
     return true;
 }
 
-/// The game's old skins have one leg and one arm; the others are their mirror images.
+/// Converts an old skin, which has only one leg and one arm. The others are their mirror images.
 QImage withBothSides(const QImage& oldSkin)
 {
     struct Face
@@ -59,11 +59,11 @@ QImage readTexture(const QString& path)
     QImage image = ForeignPicture::readFile(path, ForeignPicture::Formats::Png);
     if (!SkinModel::isSkinSize(image.size()))
         return image;
-    image.setDevicePixelRatio(1); // "name@2x.png" has another one
+    image.setDevicePixelRatio(1); // has a ratio of 2
     image.convertTo(QImage::Format_ARGB32);
     if (image.height() == 32) {
         image = withBothSides(image);
-        // A skin that is painted throughout here has no outer layer: this part would show as a box around the head.
+        // If this area has no transparent pixel, it is no outer layer, and would show as a box around the head.
         const QRect outerHead(32, 0, 32, 32);
         if (isOpaque(image, outerHead))
             setAlpha(image, outerHead, 0);
@@ -78,7 +78,7 @@ QImage renderPreview(const QImage& texture, bool slim)
     struct Piece
     {
         QRect inner;
-        QPoint outer; ///< of the same size
+        QPoint outer; ///< the corner of an area of the same size
         QPoint target;
     };
     const int arm = slim ? 3 : 4;
@@ -109,7 +109,7 @@ QImage renderPreview(const QImage& texture, bool slim)
     return preview;
 }
 
-/// Empty when the name would lead out of the folder.
+/// Returns an empty text when the name leads out of the folder.
 QString skinPath(const QDir& folder, const QString& name)
 {
     return FS::isFileName(name) ? folder.absoluteFilePath(name + ".png") : QString();

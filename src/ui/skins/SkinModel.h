@@ -6,7 +6,7 @@
 #include <QImage>
 #include <QJsonObject>
 
-/// One skin of the skins folder: a PNG file, and what the folder's index tells of it. It is copied freely.
+/// A skin in the skins folder: a PNG file, and its entry in the folder's index. Cheap to copy.
 class SkinModel
 {
 public:
@@ -16,44 +16,44 @@ public:
     };
 
     explicit SkinModel(const QString& path);
-    /// Of an entry of the folder's index.
+    /// Loads the skin of an entry in the folder's index.
     SkinModel(const QDir& folder, const QJsonObject& entry);
 
     bool operator==(const SkinModel& other) const = default;
 
-    /// Of the file, without its last suffix.
+    /// The name of the file, without its last suffix.
     QString name() const;
-    /// Renames the file. False when that cannot be done; nothing has changed then.
+    /// Renames the file. Returns false, and changes nothing, if that is not possible.
     bool rename(const QString& newName);
     QJsonObject toJSON() const;
     bool isValid() const { return isSkinSize(m_texture.size()); }
     static bool isSkinSize(const QSize& size);
-    /// Only a PNG file is one, whatever it is called: it is uploaded as it is. Looks at the size first, as large
+    /// Requires PNG data, whatever the file's name, as the file is uploaded unchanged. Checks the size first, as large
     /// pictures take long to read.
     static bool isSkin(const QString& file);
-    /// Whether the file is still as it was read.
+    /// Whether the file is unchanged since it was read.
     bool isUpToDate() const;
     /// Reads the file again.
     void refresh();
 
     QString getPath() const { return m_path; }
-    /// In the layout of today: what the player model wears.
+    /// The texture of the 3D model, in the current layout.
     QImage getTexture() const { return m_texture; }
     /// The player from the front and from the back.
     QImage getPreview() const { return m_preview; }
 
     Model getModel() const { return m_model; }
-    /// As the game services write it.
+    /// "SLIM" or "CLASSIC", as the game services expect.
     QString getModelString() const;
     void setModel(Model model);
-    /// "SLIM", or anything else for classic arms.
+    /// Any text except "SLIM" means classic arms.
     static Model modelOf(const QString& text) { return text == "SLIM" ? SLIM : CLASSIC; }
 
-    /// Empty for none.
+    /// Empty for no cape.
     QString getCapeId() const { return m_capeId; }
     void setCapeId(const QString& capeId) { m_capeId = capeId; }
 
-    /// At the game's texture service. Empty as long as no player wore it.
+    /// The URL at the game's texture service. Empty if the skin was never worn.
     QString getURL() const { return m_url; }
     void setURL(const QString& url) { m_url = url; }
 

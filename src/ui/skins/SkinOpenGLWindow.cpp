@@ -30,7 +30,7 @@ QColor chessboardShade(const QColor& color, bool onDark)
 
 } // namespace
 
-/// What lives in the OpenGL context.
+/// The objects that belong to the OpenGL context.
 struct SkinOpenGLWindow::Graphics
 {
     Graphics(const QImage& chessboard, const QImage& skin, bool slim, const QImage& cape) : scene(skin, slim, cape)
@@ -157,7 +157,7 @@ void SkinOpenGLWindow::resizeGL(int width, int height)
 {
     const double scale = 1 / std::tan(qDegreesToRadians(fieldOfView / 2));
     const double aspect = double(width) / std::max(height, 1);
-    // Without a far end: the depth falls towards 0 with the distance.
+    // A projection without a far plane: the depth falls towards 0 with the distance.
     m_projection = QMatrix4x4(float(scale / aspect), 0, 0, 0, //
                               0, float(scale), 0, 0,          //
                               0, 0, 0, nearPlane,             //
@@ -194,7 +194,7 @@ void SkinOpenGLWindow::paintGL()
 QMatrix4x4 SkinOpenGLWindow::view() const
 {
     const float yaw = qDegreesToRadians(m_yaw);
-    const float pitch = qDegreesToRadians(m_pitch + 0.01F); // never straight from above, where "up" says nothing
+    const float pitch = qDegreesToRadians(m_pitch + 0.01F); // never exactly from above, as `lookAt` needs an "up"
     const QVector3D direction(std::cos(pitch) * std::cos(yaw), std::sin(pitch), std::cos(pitch) * std::sin(yaw));
     QMatrix4x4 matrix;
     matrix.lookAt(playerCentre + direction * m_distance, playerCentre, {0, 1, 0});

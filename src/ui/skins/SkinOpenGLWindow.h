@@ -11,36 +11,36 @@
 
 class QOpenGLShaderProgram;
 
-/// Where the preview finds what it begins with.
+/// Provides the first skin and cape of the preview.
 class SkinProvider
 {
 public:
     virtual ~SkinProvider() = default;
 
-    /// Null when there is none.
+    /// Null when no skin is selected.
     virtual SkinModel* getSelectedSkin() = 0;
-    /// By their ids.
+    /// The pictures of all capes, by their ids.
     virtual QHash<QString, QImage> capes() = 0;
 };
 
-/// A player who wears the skin, in 3D: dragging turns him, the wheel brings him nearer.
+/// A 3D preview of a player with the skin. Dragging turns the player, and the mouse wheel zooms.
 class SkinOpenGLWindow : public QOpenGLWindow
 {
     Q_OBJECT
 
 public:
-    /// The colour is that of the widgets around it. The provider has to outlive the window.
+    /// `color` is the background of the widgets around the window. `provider` has to outlive the window.
     SkinOpenGLWindow(SkinProvider* provider, const QColor& color);
     ~SkinOpenGLWindow() override;
 
-    /// Whether there can be one on this system.
+    /// Whether this system can show the preview.
     static bool hasOpenGL();
 
-    // Before the window shows these do nothing: it then asks the provider.
+    // These do nothing before the window is shown, as it then asks the provider.
     void updateScene(const SkinModel* skin);
     /// Null for no cape.
     void updateCape(const QImage& cape);
-    /// Wings in place of the cape. They show with the next `updateCape`.
+    /// Shows wings in place of the cape, from the next `updateCape` on.
     void setElytraVisible(bool visible);
 
 protected:
@@ -66,12 +66,12 @@ private:
 
     QMatrix4x4 m_projection;
     float m_distance = 48;
-    float m_yaw = 90; ///< in degrees, as the pitch
+    float m_yaw = 90; ///< in degrees, like the pitch
     float m_pitch = 0;
     QPoint m_lastMousePosition;
     bool m_isDragging = false;
 };
 
-/// Squares in two shades that go with the colour.
+/// A chessboard in two shades that match the colour.
 QImage generateChessboardImage(int width, int height, int tileSize, const QColor& baseColor);
 QColor calculateContrastingColor(const QColor& color);

@@ -3,24 +3,24 @@
 
 #include "net/NetRequest.h"
 
-// What an account wears, changed at the game services. Each takes the account's access token.
+// The base class of requests that change the skin or cape of an account. `token` is the account's access token.
 
 class SkinRequest : public Net::NetRequest
 {
     Q_OBJECT
 
 protected:
-    /// The path is below that of the player's profile.
+    /// `path` is relative to the URL of the player's profile.
     void prepare(const QString& token, const QString& path);
 };
 
-/// Puts on a cape, or takes off the one that is worn.
+/// Changes or removes the account's cape.
 class CapeChange : public SkinRequest
 {
     Q_OBJECT
 
 public:
-    /// Without an id it takes off.
+    /// An empty `capeId` removes the cape.
     static Ptr make(const QString& token, const QString& capeId);
 
 protected:
@@ -30,7 +30,7 @@ private:
     QString m_capeId;
 };
 
-/// Puts on the skin of a file.
+/// Uploads the skin that the account then wears.
 class SkinUpload : public SkinRequest
 {
     Q_OBJECT
@@ -47,7 +47,7 @@ private:
     QString m_variant;
 };
 
-/// Puts on the default skin.
+/// Resets the account to its default skin.
 class SkinDelete : public SkinRequest
 {
     Q_OBJECT
