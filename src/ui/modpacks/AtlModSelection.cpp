@@ -20,7 +20,7 @@ AtlModSelection::AtlModSelection(const QList<ATLauncher::VersionMod>& mods) : m_
     for (qsizetype i = 0; i < mods.size(); ++i) {
         const int row = m_firstRows[i];
         for (const QString& name : mods[i].depends) {
-            const int needed = rows.value(name, row); // the pack always has those that are not optional
+            const int needed = rows.value(name, row); // mods that are not optional are always installed
             if (needed == row)
                 continue;
             m_mods[row].needs += needed;
@@ -38,7 +38,7 @@ bool AtlModSelection::choose(int row)
     QList<int> chosen = {m_firstRows[row]};
     QList<bool> isAmongChosen(m_mods.size());
     isAmongChosen[chosen.first()] = true;
-    for (qsizetype i = 0; i < chosen.size(); ++i) { // which grows meanwhile
+    for (qsizetype i = 0; i < chosen.size(); ++i) { // `chosen` grows meanwhile
         for (const int needed : std::as_const(m_mods[chosen[i]].needs)) {
             if (!std::exchange(isAmongChosen[needed], true))
                 chosen += needed;
@@ -58,7 +58,7 @@ bool AtlModSelection::choose(int row)
         }
     }
 
-    dropAll(excluded); // first, because that can take hidden ones along that are needed here
+    dropAll(excluded); // first, as this may drop hidden mods that are needed here
     for (const int mod : std::as_const(chosen))
         m_mods[mod].isChosen = true;
     return true;

@@ -5,21 +5,21 @@
 
 #include <QHash>
 
-/// Which of a pack's optional mods are chosen. Each brings what it needs and keeps out the others of its group, however
-/// the pack has tied them together. Rows of one name are one mod, as mods are installed by name.
+/// The chosen optional mods of a pack. Choosing a mod also chooses the mods that it needs, and drops the others of its
+/// groups. Rows with the same name are one mod, as mods are installed by name.
 class AtlModSelection
 {
 public:
-    /// Begins with the pack's own choice.
+    /// Starts with the pack's default choice.
     explicit AtlModSelection(const QList<ATLauncher::VersionMod>& mods);
 
     bool isChosen(int row) const { return mod(row).isChosen; }
 
-    /// False, and nothing changes, when mods that it needs exclude each other.
+    /// Returns false, and changes nothing, when the mods that this one needs exclude each other.
     bool choose(int row);
-    /// Also drops mods that need this one, and hidden ones that no other needs.
+    /// Also drops mods that need this one, and hidden mods that are not needed any more.
     void drop(int row) { dropAll({m_firstRows[row]}); }
-    /// Leaves all others as they are.
+    /// Changes no other mod.
     void set(int row, bool isChosen) { m_mods[m_firstRows[row]].isChosen = isChosen; }
 
 private:
@@ -36,6 +36,6 @@ private:
     void dropAll(QList<int> mods);
 
     QList<Mod> m_mods;      ///< by row
-    QList<int> m_firstRows; ///< for each row the first one of its name, which stands for all of them
+    QList<int> m_firstRows; ///< for each row, the first row with the same name
     QHash<QString, QList<int>> m_groups;
 };

@@ -19,11 +19,11 @@ public:
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         const QSize size = NameDelegate::sizeHint(option, index);
-        return {std::min(size.width(), option.widget->width() / 2), size.height()}; // a long name leaves some room
+        return {std::min(size.width(), option.widget->width() / 2), size.height()}; // leaves room for the description
     }
 
 protected:
-    /// The space bar toggles the row, also where its name was clicked.
+    /// Lets the space bar toggle the row even if its name was clicked.
     bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override
     {

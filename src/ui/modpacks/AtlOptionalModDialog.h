@@ -15,7 +15,7 @@ public:
     AtlOptionalModDialog(QWidget* parent, const ATLauncher::PackVersion& version,
                          const QList<ATLauncher::VersionMod>& mods);
 
-    /// The names of those that are ticked, in the order given.
+    /// The names of the checked mods, in their original order.
     QStringList getResult() const;
 
 private:

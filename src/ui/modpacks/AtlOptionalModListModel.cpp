@@ -129,8 +129,8 @@ void AtlOptionalModListModel::tellOfChange()
 void AtlOptionalModListModel::useShareCode(const QString& code)
 {
     const QString address = BuildConfig.atlAPIBaseURL + "share-codes/" + QUrl::toPercentEncoding(code);
-    m_shareRequest = Net::JsonRequest::get("Atl::Request", QUrl(address)); // cancels the one before
-    // Nothing else tells the player when it fails.
+    m_shareRequest = Net::JsonRequest::get("Atl::Request", QUrl(address)); // aborts the previous request
+    // Asking for a retry is the only way in which the player learns of a failure.
     m_shareRequest->setAskRetry(true);
     connect(m_shareRequest.get(), &Task::succeeded, this, &AtlOptionalModListModel::applySharedChoice);
     m_shareRequest->start();

@@ -6,7 +6,7 @@
 
 #include <QAbstractListModel>
 
-/// The optional mods of an ATLauncher pack, to be ticked.
+/// The optional mods of an ATLauncher pack, with check boxes.
 class AtlOptionalModListModel : public QAbstractListModel
 {
     Q_OBJECT
@@ -14,26 +14,26 @@ class AtlOptionalModListModel : public QAbstractListModel
 public:
     enum Column { EnabledColumn, NameColumn, DescriptionColumn, ColumnCount };
 
-    /// Questions stand above the parent.
+    /// `parent` is also the parent of message boxes.
     AtlOptionalModListModel(QWidget* parent, const ATLauncher::PackVersion& version,
                             const QList<ATLauncher::VersionMod>& mods);
 
-    /// The names of those that are ticked, in the order given.
+    /// The names of the checked mods, in their original order.
     QStringList getResult() const;
 
-    /// Takes over what another player chose, once the service has told that.
+    /// Loads another player's choice from the service, and applies it.
     void useShareCode(const QString& code);
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
-    /// Any value for the check state toggles it.
+    /// Toggles the check state, whatever the value.
     bool setData(const QModelIndex& index, const QVariant& value, int role) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 public slots:
-    // These tick what they are told to, also when the mods do not go together.
+    // These do not check whether the mods exclude or need each other.
     void selectRecommended();
     void clearAll();
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Empty without one. For any version of the game when that is empty.
+/// Returns the recommended version, or an empty text. An empty `gameVersion` stands for any version of the game.
 QString recommendedVersion(const Meta::VersionList& versions, const QString& gameVersion)
 {
     for (const Meta::Version::Ptr& version : versions.versions()) {
@@ -33,7 +33,7 @@ QWidget* AtlUserInteractionSupportImpl::window() const
     return front ? front : m_parent.data();
 }
 
-// This object may be gone when a dialog ends.
+// This object may be deleted while a dialog is open.
 
 std::optional<QStringList> AtlUserInteractionSupportImpl::chooseOptionalMods(const ATLauncher::PackVersion& version,
                                                                              QList<ATLauncher::VersionMod> mods)
@@ -53,7 +53,7 @@ QString AtlUserInteractionSupportImpl::chooseVersion(std::shared_ptr<Meta::Versi
     }
     dialog.setEmptyErrorString(tr("Couldn't load or download the version lists!"));
     dialog.setPreferredVersion(recommendedVersion(*versions, gameVersion));
-    dialog.exec(); // closing it takes what is selected, too
+    dialog.exec(); // the selected version is also used when the dialog is only closed
     const BaseVersion::Ptr version = dialog.selectedVersion();
     return version ? version->descriptor() : QString();
 }

@@ -7,13 +7,13 @@
 #include <QPointer>
 #include <QWidget>
 
-/// What an ATLauncher installation asks, as dialogs.
+/// Shows the questions of an ATLauncher installation as dialogs.
 class AtlUserInteractionSupportImpl : public QObject, public ATLauncher::UserInteractionSupport
 {
     Q_OBJECT
 
 public:
-    /// The dialogs stand above the one that shows the progress of the installation, or else above the parent.
+    /// The dialogs open above the progress dialog of the installation or, without one, above the parent.
     explicit AtlUserInteractionSupportImpl(QWidget* parent) : m_parent(parent) {}
 
     std::optional<QStringList> chooseOptionalMods(const ATLauncher::PackVersion& version,

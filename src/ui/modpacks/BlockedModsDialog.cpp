@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Stays at the same place, as the player may be reading there.
+/// Keeps the scroll position, as the player may be reading.
 void replaceText(TextBrowser& browser, const QString& html)
 {
     const int place = browser.verticalScrollBar()->value();
@@ -75,7 +75,7 @@ void BlockedModsDialog::dropEvent(QDropEvent* event)
         if (url.isLocalFile())
             m_finder.addFile(url.toLocalFile());
     }
-    event->setDropAction(Qt::CopyAction); // Whoever moves a file may delete it before it is copied.
+    event->setDropAction(Qt::CopyAction); // after a move, the source may delete the file too early
     event->accept();
 }
 
@@ -117,7 +117,7 @@ void BlockedModsDialog::showFound()
     m_ui->openMissingButton->setEnabled(!areAllFound);
     QPushButton* const ok = m_ui->buttonBox->button(QDialogButtonBox::Ok);
     ok->setText(areAllFound ? tr("OK") : tr("Skip"));
-    (areAllFound ? ok : m_ui->openMissingButton)->setDefault(true); // Enter alone skips nothing
+    (areAllFound ? ok : m_ui->openMissingButton)->setDefault(true); // Enter must not skip missing mods
 }
 
 QString BlockedModsDialog::describe(const BlockedMod& mod)

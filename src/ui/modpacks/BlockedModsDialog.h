@@ -8,13 +8,13 @@ namespace Ui {
 class BlockedModsDialog;
 }
 
-/// Has the player fetch files that only people get, and tells which have been found. It can be accepted without them.
+/// Asks the player to download files that a launcher may not, and shows which were found. Missing ones can be skipped.
 class BlockedModsDialog : public Dialog
 {
     Q_OBJECT
 
 public:
-    /// `text` is HTML. What is found is written into `mods`, whose hashes are of the type `hashType`.
+    /// `text` is HTML. Found files are written into `mods`, whose hashes have the type `hashType`.
     BlockedModsDialog(QWidget* parent, const QString& title, const QString& text, QList<BlockedMod>& mods,
                       const QString& hashType);
     ~BlockedModsDialog() override;
@@ -34,5 +34,5 @@ private:
     const std::unique_ptr<Ui::BlockedModsDialog> m_ui;
     const QList<BlockedMod>& m_mods;
     BlockedModFinder m_finder;
-    QTimer m_refresh; ///< many files are found at a time
+    QTimer m_refresh; ///< combines updates, as many files are found at once
 };

@@ -60,7 +60,7 @@ void ExportPackDialog::setUpModrinth()
     m_ui->summary->setPlainText(m_instance->settings()->get("ExportSummary").toString());
 }
 
-/// Leaves out the launcher's records of the mods, for which no platform has a place in its packs.
+/// Hides the launcher's metadata files of mods, which no platform supports in its packs.
 void ExportPackDialog::setUpFiles()
 {
     FileIgnoreProxy& files = m_files.files();
@@ -88,7 +88,7 @@ void ExportPackDialog::done(int result)
 void ExportPackDialog::save()
 {
     m_files.saveChoice();
-    if (!m_instance || !m_instance->hasItsFolder()) // else this would bring the folder back
+    if (!m_instance || !m_instance->hasItsFolder()) // else saving would create the folder again
         return;
     SettingsObject* const settings = m_instance->settings();
     settings->suspendSave();

@@ -10,7 +10,7 @@ namespace Ui {
 class ExportPackDialog;
 }
 
-/// Makes a modpack of an instance, for one of the platforms. What the player enters is remembered in the instance.
+/// Exports an instance as a modpack for one of the platforms. The player's entries are stored in the instance.
 class ExportPackDialog : public Dialog
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ public:
     ExportPackDialog(MinecraftInstance* instance, QWidget* parent, ModPlatform::ResourceProvider provider);
     ~ExportPackDialog() override;
 
-    /// Exports before it closes, when the player accepts. Without an archive it stays.
+    /// Exports the pack first when the player accepts. The dialog stays open if that fails.
     void done(int result) override;
 
 private:

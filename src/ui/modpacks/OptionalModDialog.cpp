@@ -11,7 +11,7 @@ OptionalModDialog::OptionalModDialog(const QStringList& files, QWidget* parent) 
     form.setupUi(this);
     m_list = form.list;
     m_list->addItems(files);
-    setAllChecked(Qt::Unchecked); // which also makes them checkable
+    setAllChecked(Qt::Unchecked); // also makes them checkable
 
     QPushButton* const ok = form.buttonBox->button(QDialogButtonBox::Ok);
     ok->setText(tr("OK"));

@@ -5,7 +5,7 @@
 
 class QListWidget;
 
-/// Asks which optional files of a modpack shall be enabled. At first none is.
+/// Asks which optional files of a modpack shall be enabled. At first, none is checked.
 class OptionalModDialog : public Dialog
 {
     Q_OBJECT
@@ -13,7 +13,7 @@ class OptionalModDialog : public Dialog
 public:
     OptionalModDialog(const QStringList& files, QWidget* parent);
 
-    /// Those that are ticked, in the order given.
+    /// The checked files, in their original order.
     QStringList getResult() const;
 
 private:

@@ -3,7 +3,7 @@
 
 #include "modpacks/PackQuestions.h"
 
-/// What the installers of modpacks ask, as dialogs. Translations have the texts under the names of the installers.
+/// Shows the questions of modpack installers as dialogs. Translations have the texts in the contexts of the installers.
 class PackQuestionBoxes : public PackQuestions
 {
 public:

@@ -3,7 +3,7 @@
 
 #include "ui/common/Dialog.h"
 
-/// Warns of a modpack with files that no mod platform vouches for. Players can only go on after a moment to read that.
+/// Warns of files in a modpack that are on no mod platform. Players can only continue after some seconds.
 class UntrustedModsDialog : public Dialog
 {
     Q_OBJECT
