@@ -3,13 +3,13 @@
 
 #include "modpacks/AtlPackVersion.h"
 
-/// Finds out which libraries a pack lists, as its service has no single way to name them.
+/// Identifies the libraries of a pack, which its service names in several ways.
 namespace ATLauncher {
 
-/// The Maven coordinate: one made up of the digest for a library that nobody knows.
+/// Returns the Maven coordinate. For an unknown library, it is made from the digest.
 QString detectLibrary(const VersionLibrary& library);
 
-/// Of LiteLoader, which stands among the libraries, but is a component. Empty for all others.
+/// Returns the version if the library is LiteLoader, which is installed as a component. Empty for all others.
 QString liteLoaderVersion(const VersionLibrary& library);
 
 } // namespace ATLauncher

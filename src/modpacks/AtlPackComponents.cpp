@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// The components that `PackInstallTask` gives an instance.
+// The part of `PackInstallTask` that adds components to the instance.
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
@@ -58,7 +57,7 @@ QStringList tweakClassesOf(const QString& arguments)
 
 } // namespace
 
-/// When the component cannot be had, the version has no data. Null when the installation is over.
+/// If the component cannot be loaded, the returned version has no data. Null when the installation has ended.
 PackInstallTask::VersionPtr PackInstallTask::loadComponent(const QString& uid, const QString& version)
 {
     Meta::Index& index = *AppServices::instance()->metadataIndex();
@@ -83,7 +82,7 @@ bool PackInstallTask::loadComponents()
     if (type.isEmpty())
         return true;
     const PackLoader* const loader = findPackLoader(type);
-    if (!loader || type == "quilt") { // of which the service names no version
+    if (!loader || type == "quilt") { // the service names no version of Quilt
         m_errorMessage = tr("Unknown loader type: ") + type;
         return false;
     }
@@ -95,7 +94,7 @@ bool PackInstallTask::loadComponents()
     return true;
 }
 
-/// An empty text when the installation is over.
+/// Returns an empty text when the installation cannot continue.
 QString PackInstallTask::getVersionForLoader(const QString& uid)
 {
     const auto& loader = m_packVersion.loader;
@@ -125,7 +124,7 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
     return version;
 }
 
-/// Puts them into the instance: the service tells only their MD5, with which no launch could check what it fetches.
+/// Downloads the libraries into the instance: the service has only their MD5, so that no launch could check them.
 bool PackInstallTask::fetchLibraries()
 {
     QList<LibraryPtr> provided;
@@ -135,7 +134,7 @@ bool PackInstallTask::fetchLibraries()
     }
 
     const QString folder = FS::PathCombine(stagingFolder(), "libraries");
-    QSet<QString> fileNames; // libraries of several groups may have the same
+    QSet<QString> fileNames; // libraries of different groups may have the same
     const auto job = makeShared<NetJob>(tr("Library download"), AppServices::instance()->network());
     for (const VersionLibrary& entry : std::as_const(m_packVersion.libraries)) {
         const GradleSpecifier name(detectLibrary(entry));

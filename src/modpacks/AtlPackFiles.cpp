@@ -14,7 +14,7 @@ namespace ATLauncher {
 
 namespace {
 
-/// Empty for files without a place of their own.
+/// Returns an empty text for types without a folder of their own.
 QString folderOf(ModType type, const QString& gameVersion)
 {
     switch (type) {

@@ -10,33 +10,33 @@
 
 namespace ATLauncher {
 
-/// What becomes of a file of a pack that lies on the disk. Both paths come from the pack and are checked before use.
+/// How to install a downloaded file of a pack. `folder` and `name` come from the pack, and are checked before use.
 struct PackFile
 {
     enum Way { UnpackFolder, UnpackFile, Copy }; ///< in the order in which they are done
 
     Way way = Copy;
     QString source;
-    QString folder; ///< below the game folder, or empty for that
-    QString name;   ///< in `folder`; of an archive, what to unpack from it, or empty for all
+    QString folder; ///< relative to the game folder; may be empty
+    QString name;   ///< the target in `folder` or, for an archive, the entry to unpack; empty for all
 };
 
-/// Whether it has no place in the game folder.
+/// Whether the mod is skipped, as its type has no place in the game folder.
 bool isLeftOut(const VersionMod& mod);
 
 PackFile placeOf(const VersionMod& mod, const QString& source, const QString& gameVersion);
 
-/// The text of a type that nobody knows, if the mod has one and it matters.
+/// Returns the text of an unknown type, if the mod has one that matters.
 std::optional<QString> findUnknownType(const VersionMod& mod);
 
-/// The name itself, or one like it that is not taken yet, on disks that do not tell capitals apart either. Takes it.
+/// Returns the name, or a similar one if it is taken, and adds that to `taken`. Ignores case, as some file systems do.
 QString takeFreeName(const QString& fileName, QSet<QString>& taken);
 
-/// These two are for a worker thread. The reason of a failure is in the log.
+/// Call these two on a worker thread. They log the reason of a failure.
 
-/// `prefix` is the folder that is taken, with "/" at its end, or empty for all.
+/// `prefix` is the folder of the archive to unpack, with "/" at its end, or empty for all.
 bool unpack(const QString& archive, const QString& prefix, const QString& folder);
-/// One way after the other, each in this order: later files replace earlier ones. Stops at the first failure.
+/// Sorts the files by `way`, otherwise keeps their order: later files replace earlier ones. Stops at the first failure.
 bool placeFiles(QList<PackFile> files, const QString& gameFolder, const std::function<bool()>& isAborted);
 
 } // namespace ATLauncher

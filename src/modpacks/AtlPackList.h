@@ -5,7 +5,7 @@
 #include <QList>
 #include <QMetaType>
 
-/// What the ATLauncher services tell before a pack is installed. The readers throw a `Json::JsonException`.
+/// The answers of the ATLauncher services about available packs. The readers throw a `Json::JsonException`.
 namespace ATLauncher {
 
 enum class PackVisibility { Public, Private };
@@ -24,14 +24,14 @@ struct IndexedPack
     QString name;
     PackVisibility type = PackVisibility::Public;
     QList<IndexedPackVersion> versions;
-    bool system = false; ///< of the service itself, and not for players
+    bool system = false; ///< used by the service itself, not for players
     QString description; ///< HTML
     QString logoFile;
 };
 
 IndexedPack loadIndexedPack(const QJsonObject& entry);
 
-/// The name under which the services have a pack: its ASCII letters and digits.
+/// The name of a pack in the URLs of the services: only its ASCII letters and digits.
 QString safePackName(QString name);
 
 struct SharedModSelection
@@ -40,10 +40,10 @@ struct SharedModSelection
     QString name;
 };
 
-/// Which optional mods another player chose.
+/// The optional mods that another player has chosen.
 struct ShareCodeResponse
 {
-    bool error = false; ///< then the code was refused, and there is no selection
+    bool error = false; ///< the code was refused, so there is no selection
     int code = 0;
     QString message;
     QString pack;

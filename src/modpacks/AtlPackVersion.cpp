@@ -41,7 +41,7 @@ ModType toModType(const QString& text)
     return types.value(text, ModType::Unknown);
 }
 
-/// An empty one when there is none.
+/// Returns an empty object when there is none.
 QJsonObject optionalObject(const QJsonObject& parent, const QString& key)
 {
     return parent.contains(key) ? Json::requireIsType<QJsonObject>(parent, key) : QJsonObject();

@@ -5,18 +5,18 @@
 #include <QMap>
 #include <QStringList>
 
-/// "Configs.json", which says what one version of an ATLauncher pack is made of.
+/// "Configs.json", the description of one version of an ATLauncher pack.
 namespace ATLauncher {
 
-/// Who has the file.
+/// Where to download a file.
 enum class DownloadKind {
-    Server,  ///< the one that has the packs; the address is a path there
-    Browser, ///< only people get it
-    Direct,  ///< anybody else; the address is a whole one
+    Server,  ///< from the ATLauncher server; the URL is a path there
+    Browser, ///< by the player, in a browser
+    Direct,  ///< from any other server; the URL is complete
     Unknown,
 };
 
-/// What a file is, and so where it goes.
+/// The type of a file, which determines its folder.
 enum class ModType {
     Root,
     Forge,
@@ -65,7 +65,7 @@ struct VersionMod
     ModType type = ModType::Root;
     QString typeText;
 
-    // For an archive: where its content goes, and which part of it. With the type "Decomp" that is a single file.
+    // For an archive: the type of its target folder, and which part to unpack. With "Decomp", that is a single file.
     ModType extractTo = ModType::Root;
     QString extractToText;
     QString extractFolder;
@@ -85,7 +85,7 @@ struct VersionMod
     QString colour;  ///< a key of the version's colours
     QString warning; ///< a key of the version's warnings
 
-    bool client = false; ///< others are for game servers alone
+    bool client = false; ///< false if only servers need the mod
 };
 
 struct PathEntry
@@ -106,7 +106,7 @@ struct PackVersion
     QString minecraft;
     bool noConfigs = false;
 
-    // Each counts only when the version has the mod that it depends on, if it names one.
+    // If `depends` names a mod, the value is only used when the version has that mod.
     struct
     {
         QString mainClass;
@@ -143,12 +143,12 @@ struct PackVersion
         QString update;
     } messages;
 
-    // For an update in place.
+    // What to keep and to delete when an instance is updated.
     PathList keeps;
     PathList deletes;
 };
 
-/// Throws a `Json::JsonException` when the document is no such description.
+/// Throws a `Json::JsonException` when the document is invalid.
 PackVersion loadVersion(const QJsonObject& document);
 
 } // namespace ATLauncher

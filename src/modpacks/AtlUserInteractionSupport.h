@@ -12,15 +12,15 @@ class VersionList;
 
 namespace ATLauncher {
 
-/// What an installation asks the player. Each call returns when that is answered.
+/// The questions of an installation to the player. Each call returns when the player has answered.
 class UserInteractionSupport
 {
 public:
     virtual ~UserInteractionSupport() = default;
 
-    /// The names of those that shall be installed. No value stops the installation.
+    /// Returns the names of the mods to install. No value stops the installation.
     virtual std::optional<QStringList> chooseOptionalMods(const PackVersion& version, QList<VersionMod> mods) = 0;
-    /// The version of a loader, for any version of the game when that is null. An empty text stops the installation.
+    /// Returns a version of a loader. An empty `gameVersion` stands for any. An empty result stops the installation.
     virtual QString chooseVersion(std::shared_ptr<Meta::VersionList> versions, QString gameVersion) = 0;
     virtual void displayMessage(QString message) = 0;
 };

@@ -6,19 +6,19 @@
 
 class QDebug;
 
-/// A file of a modpack that its platform gives only to people who visit its site. The player fetches it, and the
-/// launcher finds it among the player's files.
+/// A file of a modpack that can only be downloaded in a browser. The player does that, and the launcher finds the file
+/// in the player's folders.
 struct BlockedMod
 {
     QString name;
     QString websiteUrl = {};
     QString hash = {}; ///< may be empty
     bool matched = false;
-    QString localPath = {}; ///< once it is matched
+    QString localPath = {}; ///< empty unless `matched`
 
     QString destinationFolder = {}; ///< below the game folder
     bool installDisabled = false;
-    bool moveFromDownloads = false; ///< the player wants no copy to stay among the downloads
+    bool moveFromDownloads = false; ///< move the file from the downloads folder, not copy it
 };
 
 QDebug operator<<(QDebug debug, const BlockedMod& mod);

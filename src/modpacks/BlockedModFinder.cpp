@@ -19,8 +19,8 @@ struct BlockedModFinder::Candidate
 {
     QString path;
     FileState state;
-    bool isYoung = false; ///< so somebody may still be writing it
-    int mod = -1;         ///< the one with that name
+    bool isYoung = false; ///< changed so recently that it may be incomplete
+    int mod = -1;         ///< the index of the mod with that name, or -1
 };
 
 struct BlockedModFinder::Findings
@@ -38,7 +38,7 @@ QVariant setting(const char* id)
     return AppServices::instance()->settings()->get(id);
 }
 
-/// Sites and browsers replace letters in the names of files.
+/// Makes file names comparable, as sites and browsers replace some of their characters.
 QString laxName(QString name)
 {
     for (QChar& letter : name)
@@ -46,14 +46,14 @@ QString laxName(QString name)
     return name.simplified();
 }
 
-/// Browsers number a file that they already have: "mod (1).jar", "mod-1.jar".
+/// Removes the number that browsers add to a duplicate file: "mod (1).jar", "mod-1.jar".
 QString withoutNumber(QString laxName)
 {
     static const QRegularExpression number("( ?\\(\\d+\\)| \\d+)(?= \\w+$)");
     return laxName.remove(number);
 }
 
-/// Maps folders to whether those below them are in the map too.
+/// Adds readable folders. The map's values tell whether the subfolders were added, too.
 void addReadable(QMap<QString, bool>& folders, const QString& path, bool isRecursive, const IsAborted& isAborted)
 {
     const QFileInfo info(path);
@@ -71,7 +71,7 @@ void addReadable(QMap<QString, bool>& folders, const QString& path, bool isRecur
 
 } // namespace
 
-/// On another thread.
+/// Searches the folders, on a worker thread.
 struct BlockedModFinder::Search
 {
     QMap<QString, bool> folders;
@@ -154,7 +154,7 @@ void BlockedModFinder::stop()
 
 void BlockedModFinder::watchPath(const QString& folder, bool isRecursive)
 {
-    if (folder.isEmpty()) // as a setting can be
+    if (folder.isEmpty()) // some settings are empty by default
         return;
     if (QFileInfo(folder).isReadable())
         qDebug() << "[Blocked Mods Dialog] Adding Watch Path:" << folder;
@@ -188,7 +188,7 @@ void BlockedModFinder::scanPaths()
     search->start();
 }
 
-/// Goes on with hashing.
+/// Starts to hash the files that were found.
 void BlockedModFinder::takeFindings(const Findings& findings)
 {
     m_watch.watchInside(m_folders.keys() + findings.folders);
@@ -216,7 +216,7 @@ void BlockedModFinder::hashTaskFinished()
         scanPaths();
 }
 
-/// Whether nothing is left to find out about the file.
+/// Returns false when the file has to be hashed.
 bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
 {
     const auto hasFile = [&file](const BlockedMod& mod) { return mod.matched && mod.localPath == file.path; };
@@ -226,7 +226,7 @@ bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
     BlockedMod* const mod = file.mod < 0 ? nullptr : &m_mods[file.mod];
     const QString name = QFileInfo(file.path).fileName();
     if (mod && !mod->matched && mod->hash.isEmpty() && mod->name.compare(name, Qt::CaseInsensitive) == 0) {
-        if (!file.isYoung && file.state.size > 0) { // else the browser may only have begun
+        if (!file.isYoung && file.state.size > 0) { // else the download may have just begun
             qDebug() << "[Blocked Mods Dialog] Name match found:" << mod->name << "| From path:" << file.path;
             match(*mod, file);
         }

@@ -7,37 +7,37 @@
 
 #include <QMap>
 
-/// Finds blocked files in the folders where players save what they download. A file with about the right name is
-/// hashed, and belongs to the mod with that hash. No file is given to two mods.
+/// Finds blocked files in the folders to which players download them. Files with a similar name are hashed, and each is
+/// matched to at most one mod with that hash.
 class BlockedModFinder : public QObject
 {
     Q_OBJECT
 
 public:
-    /// Writes into `mods` what it finds, until it is stopped. Their hashes are of the type `hashType`.
+    /// Writes found files into `mods` until it is stopped. `hashType` is the type of the mods' hashes.
     BlockedModFinder(QList<BlockedMod>& mods, const QString& hashType);
     ~BlockedModFinder() override;
 
-    /// Begins with the folders that the settings name.
+    /// Starts with the folders in the settings.
     void start();
     void stop();
 
     void watchPath(const QString& folder, bool isRecursive = false);
-    /// Hashes this file whatever its name is, and watches its folder. A folder itself is watched.
+    /// Hashes this file, whatever its name is, and watches its folder. If `path` is a folder, only watches that.
     void addFile(const QString& path);
 
-    /// Those that are there, in alphabetical order.
+    /// The existing ones, in alphabetical order.
     const QStringList& watchedFolders() const { return m_watchedFolders; }
 
 signals:
-    /// The mods or the watched folders have changed.
+    /// Emitted when the mods or the watched folders have changed.
     void changed();
 
 private:
     struct Candidate;
     struct Findings;
     struct Search;
-    /// Tells whether a file has changed.
+    /// Used to find out whether a file has changed.
     struct FileState
     {
         qint64 size = 0;
@@ -63,16 +63,16 @@ private:
 
     QList<BlockedMod>& m_mods;
     const QString m_hashType;
-    QHash<QString, int> m_modsByName; ///< by their lax names; the first one counts
+    QHash<QString, int> m_modsByName; ///< by `laxName`; the first mod with a name counts
 
-    QMap<QString, bool> m_folders; ///< and whether their subfolders count too
+    QMap<QString, bool> m_folders; ///< with whether to search their subfolders
     QSet<QString> m_addedFiles;
     QStringList m_watchedFolders;
     FolderWatch m_watch;
 
     QHash<QString, Digest> m_digests;        ///< by the path of the file
-    QHash<QString, FileState> m_foundStates; ///< likewise
-    Task::Ptr m_task;                        ///< looks through the folders, and then hashes
+    QHash<QString, FileState> m_foundStates; ///< of matched files, by their paths
+    Task::Ptr m_task;                        ///< searches the folders, then hashes files
     bool m_scansAgain = false;
     QTimer m_nextScan;
 };

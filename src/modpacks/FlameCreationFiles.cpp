@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How the files that the manifest names come into the game folder.
+// The part of `FlameCreationTask` that installs the files of the manifest.
 #include "modpacks/FlameCreationTask.h"
 
 #include "core/AppServices.h"
@@ -22,7 +21,7 @@ QString flameFilePath(const Flame::ManifestFile& file)
     return file.targetFolder + '/' + file.version.fileName;
 }
 
-/// Empty for what can lie anywhere.
+/// Returns an empty text for types without a folder of their own.
 QString folderFor(ModPlatform::ResourceType type)
 {
     switch (type) {
@@ -50,7 +49,7 @@ struct SortedFiles
     QStringList failedWorlds;
 };
 
-/// Moves the files, by their ids, into the folders of their kinds, and unpacks worlds.
+/// Moves the files into the folders of their types, and unpacks worlds. `files` has their paths by id.
 SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const IsAborted& isAborted)
 {
     SortedFiles sorted;
@@ -85,7 +84,7 @@ bool FlameCreationTask::installFiles()
 {
     if (!resolveFiles() || !chooseOptionalFiles())
         return false;
-    // Files that the player fetches now are copied after the downloads, so that a failed download does not cost them.
+    // The player's files are copied after the downloads, so that a failed download does not lose them.
     const auto blockedMods = askForBlockedMods();
     return blockedMods && downloadFiles() && copyBlockedMods(*blockedMods) && validateOtherResources() &&
            writeRecords();
@@ -128,7 +127,7 @@ bool FlameCreationTask::chooseOptionalFiles()
     return selected.has_value();
 }
 
-/// Below the game folder. Only the content of a file tells its kind, as for `sortFiles`. Worlds are the player's.
+/// Returns all paths to which `sortFiles` may have moved the file. Leaves out worlds, which belong to the player.
 QStringList FlameCreationTask::possiblePlaces(const Flame::ManifestFile& file)
 {
     QStringList places;
@@ -192,7 +191,7 @@ bool FlameCreationTask::downloadFiles()
     return runJob(job);
 }
 
-/// CurseForge tells only of mods and worlds what kind of file they are.
+/// Finds the types of files by their contents, as CurseForge only tells those of mods and worlds.
 bool FlameCreationTask::validateOtherResources()
 {
     QMap<int, QString> files;
@@ -211,7 +210,7 @@ bool FlameCreationTask::validateOtherResources()
     return true;
 }
 
-/// So that the mods can be updated later.
+/// Writes metadata files, with which the mods can be updated later.
 bool FlameCreationTask::writeRecords()
 {
     QList<Packwiz::V1::Mod> records;

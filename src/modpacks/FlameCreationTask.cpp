@@ -19,7 +19,7 @@
 
 namespace {
 
-/// Stands in the names of many packs, which this author has made.
+/// An author whose name is part of the names of many packs.
 constexpr char flameAuthorHandle[] = "SteveOfTheHills";
 
 QString flameIconFor(const QString& packName)
@@ -67,7 +67,7 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
     QSet<QString> keptProjects; // a pack can have several files of one project
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
         const QString project = QString::number(file.projectId);
-        // The player may have left it out, and the pack needs it now.
+        // The player may have left out an optional file that the pack now requires.
         const bool isNeededNow = !file.isRequired && m_pack.files.value(file.fileId).isRequired;
         const bool isKept = !isNeededNow && m_pack.files.remove(file.fileId);
         if (isKept)
@@ -84,8 +84,8 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
     return newProjects - keptProjects;
 }
 
-/// The manifest does not tell the names of its files. Mods have records that do, also of those that the platform has no
-/// more. It knows the others. Returns like `run`.
+/// Finds the names of files, which the manifest lacks: from the metadata files of mods, which also know files that
+/// CurseForge has deleted, or else from CurseForge. Returns like `run`.
 bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
 {
     for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
@@ -162,7 +162,7 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
     if (!overridesExisting())
         setMemory(*instance->settings());
     if (m_hasDataPacks)
-        instance->settings()->set("GlobalDataPacksEnabled", true); // or the player would not see them
+        instance->settings()->set("GlobalDataPacksEnabled", true); // else the player would not see them
     if (m_packId.isEmpty())
         instance->setManagedPack("flame", {}, name(), {}, {});
     else
@@ -187,7 +187,7 @@ bool FlameCreationTask::unpackOverrides()
     return unpack({{folder, "overrides", tr("Could not rename the overrides folder:\n%1").arg(folder)}});
 }
 
-/// Where a pack names several, the last one counts.
+/// If the pack names several loaders, uses the last one.
 bool FlameCreationTask::findLoader()
 {
     for (const Flame::ManifestLoader& entry : std::as_const(m_pack.loaders)) {
@@ -199,7 +199,7 @@ bool FlameCreationTask::findLoader()
         }
         m_loader = loader;
         m_loaderVersion = entry.id.mid(dash + 1);
-        const QString gamePrefix = "1.20.1-"; // of the first NeoForge alone
+        const QString gamePrefix = "1.20.1-"; // only in versions of the first NeoForge
         if (m_loader->type == ModPlatform::NeoForge && m_loaderVersion.startsWith(gamePrefix))
             m_loaderVersion.remove(0, gamePrefix.size());
     }
@@ -210,7 +210,7 @@ bool FlameCreationTask::findLoader()
     return isRunning() && (m_loaderVersion != "recommended" || getVersionForLoader());
 }
 
-/// The recommended one.
+/// Sets `m_loaderVersion` to the recommended version.
 bool FlameCreationTask::getVersionForLoader()
 {
     const auto list = AppServices::instance()->metadataIndex()->get(m_loader->uid);
@@ -230,8 +230,8 @@ bool FlameCreationTask::getVersionForLoader()
     return !m_loaderVersion.isEmpty();
 }
 
-/// An instance whose name holds the version of its pack gets the name with the next version. Who starts an update may
-/// not know that version, and gives the old name.
+/// If the name of the instance contains the old version of the pack, it gets the new one. The caller of an update may
+/// not know the new version, and pass the old name.
 QString FlameCreationTask::nameOfInstance() const
 {
     if (!overridesExisting() || !installed())
@@ -249,7 +249,7 @@ void FlameCreationTask::setMemory(SettingsObject& settings)
         return;
     auto memory = quint64(m_pack.recommendedRam);
     const auto limit = quint64(double(HardwareInfo::totalRamMiB()) * 0.9);
-    if (limit > 0 && memory > limit) { // 0: unknown
+    if (limit > 0 && memory > limit) { // 0 if unknown
         logWarning(tr("The recommended memory of the modpack exceeds 90% of your system RAM—reducing it from %1 MiB to "
                       "%2 MiB!")
                        .arg(memory)

@@ -35,7 +35,7 @@ private:
     bool findLoader();
     bool getVersionForLoader();
 
-    // These too. They install the files that the manifest names, and lie in `FlameCreationFiles.cpp`.
+    // These too. They are in `FlameCreationFiles.cpp`, and install the files of the manifest.
     bool installFiles();
     bool resolveFiles();
     bool chooseOptionalFiles();

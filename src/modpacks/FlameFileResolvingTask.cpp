@@ -13,7 +13,7 @@ namespace Flame {
 
 namespace {
 
-/// Modrinth may know a blocked file by this digest.
+/// Whether Modrinth may know the blocked file, by its SHA-1.
 bool canBeFoundElsewhere(const ManifestFile& file)
 {
     return FileResolvingTask::isBlocked(file) && file.version.hashType == "sha1" && !file.version.hash.isEmpty();
@@ -34,7 +34,7 @@ void FileResolvingTask::executeTask()
 
 bool FileResolvingTask::abort()
 {
-    m_request.reset(); // which cancels it
+    m_request.reset(); // aborts the request
     if (isRunning())
         emitAborted();
     return true;
@@ -43,7 +43,7 @@ bool FileResolvingTask::abort()
 void FileResolvingTask::ask(const Net::JsonRequest::Ptr& request,
                             void (FileResolvingTask::*read)(const Net::JsonRequest& answered))
 {
-    if (!isRunning()) // a receiver of the progress may have aborted it
+    if (!isRunning()) // a slot for the progress may have aborted the task
         return;
     m_request = request;
     propagateAsStep(request.get());
@@ -112,7 +112,7 @@ void FileResolvingTask::askForProjects()
     ask(api.getProjects(idsOfFiles(&ManifestFile::projectId)), &FileResolvingTask::readProjects);
 }
 
-/// An unreadable answer is no failure: the files can be downloaded without it.
+/// Ignores an unreadable answer, as the files can be downloaded without it.
 void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
 {
     if (!answered.wasSuccessful() && !answered.isUnreadable()) {
@@ -130,7 +130,7 @@ void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
         emitSucceeded();
 }
 
-/// Only the first file of a project gets its record, as an instance has one for each project.
+/// Only the first file of a project gets its data, as an instance has one metadata file for each project.
 void FileResolvingTask::readProject(const QJsonObject& project)
 {
     const int id = Json::requireIsType<int>(project, "id");
@@ -146,7 +146,7 @@ void FileResolvingTask::readProject(const QJsonObject& project)
     setStatus(tr("Parsing API response from CurseForge for '%1'...").arg(first.version.fileName));
     FlameMod::loadIndexedPack(first.pack, project);
     for (ManifestFile* file : std::as_const(files))
-        file->pack.websiteUrl = first.pack.websiteUrl; // where players get those that are blocked
+        file->pack.websiteUrl = first.pack.websiteUrl; // where players download blocked files
 
     const int classId = Json::requireIsType<int>(project, "classId");
     if (classId == 6) {

@@ -9,8 +9,8 @@
 
 namespace Flame {
 
-/// Asks what the files of a CurseForge modpack are and where they lie, in at most three requests. For those that
-/// CurseForge gives no address for, Modrinth may have one.
+/// Requests the names and URLs of the files of a CurseForge modpack, in at most three requests. If CurseForge has no
+/// URL for a file, Modrinth may have one.
 class FileResolvingTask : public Task
 {
     Q_OBJECT
@@ -18,10 +18,10 @@ class FileResolvingTask : public Task
 public:
     explicit FileResolvingTask(const Manifest& manifest) : m_manifest(manifest) {}
 
-    /// Complete when this task has succeeded. A file without a valid address is blocked: only people get it.
+    /// Complete after success. A file without a valid URL is blocked: it can only be downloaded in a browser.
     const Manifest& resolvedManifest() const { return m_manifest; }
     static bool isBlocked(const ManifestFile& file) { return !QUrl(file.version.downloadUrl).isValid(); }
-    /// For the player, who is to fetch it.
+    /// Describes the file for the player, who has to download it.
     static BlockedMod toBlockedMod(const ManifestFile& file);
 
     bool canAbort() const override { return true; }
@@ -43,7 +43,7 @@ private:
     QStringList idsOfFiles(int ManifestFile::*id) const;
 
     Manifest m_manifest;
-    Net::JsonRequest::Ptr m_request; ///< while it runs
+    Net::JsonRequest::Ptr m_request; ///< null unless one is running
 };
 
 } // namespace Flame

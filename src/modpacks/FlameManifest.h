@@ -5,7 +5,7 @@
 
 #include <QMap>
 
-/// "manifest.json", which names all that belongs to a CurseForge modpack but what comes in its archive.
+/// "manifest.json", which lists the files of a CurseForge modpack that are not in its archive.
 namespace Flame {
 
 struct ManifestFile
@@ -15,7 +15,7 @@ struct ManifestFile
     bool isRequired = true;
     QString targetFolder = "mods"; ///< below the game folder
 
-    // These are not in the file: `FileResolvingTask` asks for them.
+    // These are not in the manifest. `FileResolvingTask` sets them.
     ModPlatform::IndexedPack pack = {};
     ModPlatform::IndexedVersion version = {};
     ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Unknown;
@@ -43,7 +43,7 @@ struct Manifest
     bool isLoaded = false;
 };
 
-/// Throws an `Exception` when the file is missing or is no such manifest.
+/// Throws an `Exception` when the file is missing or invalid.
 Manifest loadManifest(const QString& filePath);
 
 } // namespace Flame

@@ -80,7 +80,7 @@ void FlamePackExportTask::makeApiRequest()
     run(request, readAnswer, goOnWithout);
 }
 
-/// Files that are not found here go into the archive itself.
+/// Files that CurseForge does not know are packed into the archive.
 void FlamePackExportTask::readMatches(const QJsonDocument& answer)
 {
     FlameMod::readMatches(answer, [this](const QString& fingerprint, const QJsonObject& file) {
@@ -173,7 +173,7 @@ QByteArray FlamePackExportTask::generateIndex() const
     return QJsonDocument(manifest).toJson(QJsonDocument::Compact);
 }
 
-/// A pack names only one.
+/// Only contains the first loader, as a pack can have only one.
 QJsonArray FlamePackExportTask::generateLoaders() const
 {
     if (m_loaders.isEmpty())

@@ -12,11 +12,11 @@ struct FlamePackExportOptions
     MinecraftInstance* instance = nullptr;
     QString output; ///< the archive
     PackExportTask::FileFilter filter = {};
-    int recommendedRam = 0; ///< in MiB; none below 1
+    int recommendedRam = 0; ///< in MiB; 0 for none
 };
 
-/// Makes a modpack of CurseForge. It lists the mods and resource packs that CurseForge has, by their ids: those from
-/// the mods' own records, and those of files whose fingerprints CurseForge knows.
+/// Exports a CurseForge modpack. Its manifest lists the mods and resource packs that CurseForge has. Their ids are in
+/// the metadata files of the mods, or are found by the fingerprints of the files.
 class FlamePackExportTask : public PackExportTask
 {
     Q_OBJECT
@@ -33,7 +33,7 @@ private:
     struct PendingFile
     {
         QString path;
-        QString name; ///< for the player
+        QString name; ///< shown to the player
         bool isEnabled;
         bool isMod;
     };
@@ -44,7 +44,7 @@ private:
         int fileId;
         bool isEnabled;
         bool isMod;
-        // Of the project; empty until they are known.
+        // These describe the project, and are empty until loaded.
         QString name = {};
         QString slug = {};
         QString authors = {};

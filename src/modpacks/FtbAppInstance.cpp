@@ -8,7 +8,7 @@ namespace FTBImportAPP {
 
 namespace {
 
-/// "Forge-47.2.0"
+/// Reads a loader with its version, such as "Forge-47.2.0".
 void readLoader(Modpack& pack, const QString& text)
 {
     QStringList parts = text.split('-');
@@ -32,7 +32,7 @@ void readInstance(Modpack& pack, const QString& file)
     pack.version = Json::requireIsType<QString>(instance, "version");
     pack.mcVersion = Json::requireIsType<QString>(instance, "mcVersion");
     pack.jvmArgs = instance["jvmArgs"].toVariant().toString();
-    Json::requireIsType<double>(instance, "totalPlayTime"); // no int, as some play for 25 days
+    Json::requireIsType<double>(instance, "totalPlayTime"); // no int, which ends at 25 days
     pack.totalPlayTime = instance["totalPlayTime"].toInteger();
     readLoader(pack, Json::requireIsType<QString>(instance, "modLoader"));
 }
@@ -64,7 +64,7 @@ void legacyInstanceParsing(Modpack& pack, const QString& folder)
     }
 }
 
-/// Before the picture, its file has one byte that tells the format.
+/// Skips the first byte of the file, which tells the format of the picture.
 QByteArray readLogo(const QString& path)
 {
     QFile file(path);

@@ -5,7 +5,7 @@
 
 #include <QMetaType>
 
-/// The FTB App is another launcher, whose instances can be imported. Nothing changes in its folders.
+/// Reads instances of the FTB App, another launcher, to import them. Changes nothing in its folders.
 namespace FTBImportAPP {
 
 struct Modpack
@@ -25,7 +25,7 @@ struct Modpack
 
 Modpack parseDirectory(const QString& folder);
 
-/// The picture of an instance, as a file has it: that of its folder, else the logo of its pack.
+/// Returns the encoded picture of an instance: the one in its folder or, without one, the logo of its pack.
 QByteArray readPicture(const QString& folder);
 
 } // namespace FTBImportAPP

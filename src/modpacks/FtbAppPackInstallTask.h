@@ -6,7 +6,7 @@
 
 namespace FTBImportAPP {
 
-/// Makes an instance from a copy of one of the FTB App.
+/// Imports an instance of the FTB App, by copying it.
 class PackInstallTask : public ModpackTask
 {
     Q_OBJECT

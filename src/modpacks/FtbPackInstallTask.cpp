@@ -54,7 +54,7 @@ bool PackInstallTask::fetchManifest()
                        [this](const QJsonObject& answer) { m_version = loadVersion(answer); });
 }
 
-/// Asks CurseForge for the addresses that are missing.
+/// Requests the missing URLs from CurseForge.
 bool PackInstallTask::resolveMods()
 {
     setStatus(tr("Resolving mods..."));
@@ -119,7 +119,7 @@ bool PackInstallTask::supplyBlockedMods()
 bool PackInstallTask::downloadPack()
 {
     setStatus(tr("Downloading mods..."));
-    QDir().mkpath(gamePath()); // else the instance looks elsewhere for it
+    QDir().mkpath(gamePath()); // else the instance would use another folder
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network(), 1);
     for (const PackFile& file : std::as_const(m_version.files)) {
         if (file.serveronly || file.url.isEmpty())

@@ -11,8 +11,8 @@ struct ManifestFile;
 
 namespace FTB {
 
-/// Installs one version of a modpack of the FTB service as a new instance. The service has an address for each file,
-/// or says which one of CurseForge it is.
+/// Installs one version of a modpack of the FTB service as a new instance. For each file, the service has a URL or the
+/// ids at CurseForge.
 class PackInstallTask : public ModpackTask
 {
     Q_OBJECT

@@ -6,7 +6,7 @@
 
 class QJsonObject;
 
-/// What the FTB service says of its modpacks.
+/// The data of the FTB service about its modpacks.
 namespace FTB {
 
 struct PackArt
@@ -67,9 +67,9 @@ struct Modpack
     qint64 refreshed = 0;
     QList<PackArt> art;
     QList<PackAuthor> authors;
-    QList<VersionSummary> versions; ///< as the service sorts them
+    QList<VersionSummary> versions; ///< in the order of the service
     QList<PackTag> tags;
-    QString logoName; ///< for the file that keeps the logo
+    QString logoName; ///< the name of the cached file
 };
 
 /// The game that a version is for, or a mod loader.
@@ -92,7 +92,7 @@ struct PackFile
 {
     int id = 0;
     QString type;
-    QString path; ///< of its folder, below the game folder
+    QString path; ///< of the file's folder, relative to the game folder
     QString name;
     QString version;
     QString url; ///< may be empty
@@ -102,7 +102,7 @@ struct PackFile
     bool serveronly = false;
     bool optional = false;
     qint64 updated = 0;
-    CurseForgeRef curseforge; ///< who has the file when there is no address
+    CurseForgeRef curseforge; ///< the file at CurseForge, for when `url` is empty
 };
 
 struct Version

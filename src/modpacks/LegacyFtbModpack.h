@@ -6,7 +6,7 @@
 
 namespace LegacyFTB {
 
-/// The list that a pack stands in.
+/// The list that contains the pack.
 enum class PackType { Public, ThirdParty, Private };
 
 struct Modpack
@@ -14,13 +14,13 @@ struct Modpack
     QString name;
     QString description;
     QString author;
-    QStringList oldVersions; ///< all that can be installed, most often with the current one
+    QStringList oldVersions; ///< all versions to install, usually with the current one
     QString currentVersion;
     QString mcVersion;
-    QString mods; ///< names with ";" between them
+    QString mods; ///< names, separated by ";"
     QString logo; ///< a file below "static/" on the server
 
-    // Where the archives of its versions lie.
+    // The path of the pack's archives on the server.
     QString dir;
     QString zipName;
 

@@ -48,7 +48,7 @@ Modpack readPack(const QXmlStreamAttributes& attributes, PackType type)
     return pack;
 }
 
-/// False when the document cannot be read.
+/// Returns false when the document is invalid.
 bool parseAndAddPacks(const QByteArray& data, PackType type, QList<Modpack>& list)
 {
     QXmlStreamReader reader(data);

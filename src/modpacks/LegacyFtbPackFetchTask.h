@@ -9,8 +9,8 @@ class QNetworkAccessManager;
 
 namespace LegacyFTB {
 
-/// Fetches the lists of modpacks from the legacy FTB file server: both public ones together, and one for each code of a
-/// private pack. What still runs ends with this object.
+/// Downloads lists of modpacks from the legacy FTB file server: both public ones together, and one for each code of a
+/// private pack. Deleting this object ends the downloads.
 class PackFetchTask : public QObject
 {
     Q_OBJECT
@@ -18,12 +18,12 @@ class PackFetchTask : public QObject
 public:
     explicit PackFetchTask(QNetworkAccessManager* network) : m_network(network) {}
 
-    /// Both public lists, unless they are on their way.
+    /// Downloads both public lists, unless that is already running.
     void fetch();
     void fetchPrivate(const QStringList& codes);
 
 signals:
-    // The reasons are for the player.
+    // The reasons are shown to the player.
     void finished(const QList<LegacyFTB::Modpack>& publicPacks, const QList<LegacyFTB::Modpack>& thirdPartyPacks);
     void failed(const QString& reason);
     void aborted();

@@ -85,7 +85,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
     return endInstance(std::move(instance));
 }
 
-/// As a component, if the pack's own list of libraries has it.
+/// Adds Forge as a component if the libraries in "pack.json" include it. Returns whether they do.
 bool PackInstallTask::installForge(PackProfile& components)
 {
     const QString path = gamePath("pack.json");

@@ -8,8 +8,8 @@ class QNetworkAccessManager;
 
 namespace LegacyFTB {
 
-/// Installs one version of a legacy FTB pack as a new instance. A version is one archive, which holds the game folder,
-/// and what goes into the game's own jar.
+/// Installs one version of a legacy FTB pack as a new instance. A version is one archive, which contains the game
+/// folder, and files to put into the game's own jar.
 class PackInstallTask : public ModpackTask
 {
     Q_OBJECT

@@ -6,8 +6,8 @@
 
 namespace LegacyFTB {
 
-/// The codes of private packs that the player was given. They are kept in a file in the data folder, one in a line,
-/// which is written when this object goes.
+/// The player's codes of private packs. They are stored in a file in the data folder, one per line, which the
+/// destructor saves.
 class PrivatePackManager
 {
 public:

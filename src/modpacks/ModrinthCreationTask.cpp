@@ -21,20 +21,20 @@ bool isOfModrinth(const QUrl& address)
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
 
-/// The id of its project, if it lies at Modrinth, in "/data/<project>/versions/<version>".
+/// Returns the project id from a URL of Modrinth, "/data/<project>/versions/<version>", or an empty text.
 QString projectOf(const ModrinthIndex::File& file)
 {
     const QString address = file.downloads.value(0).path();
     return address.startsWith("/data/") ? address.section('/', 2, 2) : QString();
 }
 
-/// Whether the installed file can stay. The player may have left it out, and the pack needs it now.
+/// Whether the installed file can stay. Not if it was optional, and is now required: the player may have left it out.
 bool isUnchanged(const ModrinthIndex::File& installed, const ModrinthIndex::File& next)
 {
     return installed.hash == next.hash && installed.path == next.path && (!installed.isOptional || next.isOptional);
 }
 
-/// When the download fails, the file is fetched from the second address.
+/// If the download fails, tries the second URL.
 Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, const QString& path,
                                   const Net::ModrinthDownloadMeta& statistics)
 {
@@ -47,7 +47,7 @@ Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, 
     second.downloads = {file.downloads[1]};
     QObject::connect(download.get(), &Task::failed, job, [=, failed = download.get()] {
         job->addNetAction(createDownload(job, second, path, statistics));
-        emit failed->succeeded(); // else the job tries it again
+        emit failed->succeeded(); // else the job would retry the first URL
     });
     return download;
 }
@@ -106,11 +106,11 @@ std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QS
         if (isKept)
             replacedProjects -= projectOf(file);
     }
-    replacedProjects -= QString(); // files from elsewhere have none, and neither have some of the player's mods
+    replacedProjects -= QString(); // files from elsewhere have no project, like some of the player's mods
     return replacedProjects;
 }
 
-/// Returns the paths of these files. When nothing has changed, none is left out.
+/// Removes unchanged files from `m_pack`, and returns their paths. If all are unchanged, removes none.
 QSet<QString> ModrinthCreationTask::leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles)
 {
     QSet<QString> unchanged;
@@ -131,7 +131,7 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     const bool isNew = !overridesExisting();
     if ((isNew && !readIndex()) || !settleOptionalFiles(isNew || m_isRepair))
         return nullptr;
-    const Task::Ptr downloads = createDownloads(); // before any question, which a missing file would make pointless
+    const Task::Ptr downloads = createDownloads(); // first, as a missing file would make the questions pointless
     if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles()) || !chooseName())
         return nullptr;
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files))
@@ -140,7 +140,7 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
     return runJob(downloads) && ensureMetadata() && settleOldFiles() ? setUpInstance() : nullptr;
 }
 
-/// Without a question, optional files are disabled, but for those that are enabled in the old version.
+/// If `asks` is false, optional files are only enabled if they are in the old version.
 bool ModrinthCreationTask::settleOptionalFiles(bool asks)
 {
     QStringList optional;
@@ -163,7 +163,7 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
     return true;
 }
 
-/// Null, with an error message, when a file cannot be had.
+/// Returns null, and sets an error message, if a file has an invalid path or no URL.
 Task::Ptr ModrinthCreationTask::createDownloads()
 {
     const Net::ModrinthDownloadMeta statistics{installed() ? "update" : "modpack", m_pack.gameVersion, loaderName()};
@@ -181,7 +181,7 @@ Task::Ptr ModrinthCreationTask::createDownloads()
     return job;
 }
 
-/// As the platform's statistics want it.
+/// The name of the loader in the platform's download statistics.
 QString ModrinthCreationTask::loaderName() const
 {
     const auto* const loader = std::find_if(std::begin(packLoaders), std::end(packLoaders),
@@ -209,7 +209,7 @@ QStringList ModrinthCreationTask::untrustedFiles() const
     return files;
 }
 
-/// An update keeps the name of the instance, but for the version in it.
+/// An update keeps the name of the instance, except for a version in it, which the player may update.
 bool ModrinthCreationTask::chooseName()
 {
     m_instanceName = name();
@@ -228,7 +228,7 @@ bool ModrinthCreationTask::chooseName()
     return true;
 }
 
-/// Where the mods came from, so that they can be updated one by one.
+/// Writes metadata files, with which single mods can be updated.
 bool ModrinthCreationTask::ensureMetadata()
 {
     std::vector<std::unique_ptr<Mod>> mods;
@@ -237,7 +237,7 @@ bool ModrinthCreationTask::ensureMetadata()
         if (!file.path.startsWith("mods/"))
             continue;
         mods.push_back(std::make_unique<Mod>(QFileInfo(gamePath(file.path))));
-        mods.back()->setDetails({.mod_id = file.path}); // without one it would count as no mod
+        mods.back()->setDetails({.mod_id = file.path}); // a file without an id would count as no mod
         modsByHash.insert(file.hash.toHex(), mods.back().get());
     }
     return mods.empty() || tryToRun(makeShared<EnsureMetadataTask>(modsByHash, gamePath("mods/.index"),

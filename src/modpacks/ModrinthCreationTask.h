@@ -4,7 +4,7 @@
 #include "modpacks/ModrinthIndex.h"
 #include "modpacks/PlatformPackTask.h"
 
-/// Installs a Modrinth pack, whose index names the address and the digest of each file.
+/// Installs a Modrinth pack, whose index has the URL and the digest of each file.
 class ModrinthCreationTask : public PlatformPackTask
 {
     Q_OBJECT
@@ -34,7 +34,7 @@ private:
     QStringList untrustedFiles() const;
     std::unique_ptr<MinecraftInstance> setUpInstance();
 
-    ModrinthIndex m_pack;    ///< for an update without the files that the old version has as well
-    bool m_isRepair = false; ///< an update without any changed file brings all of them anew
+    ModrinthIndex m_pack;    ///< in an update, without unchanged files
+    bool m_isRepair = false; ///< an update in which no file has changed reinstalls all of them
     QString m_instanceName;
 };

@@ -6,23 +6,23 @@
 #include <QString>
 #include <QUrl>
 
-/// "modrinth.index.json", which names all that belongs to a Modrinth pack but what comes in its archive.
+/// "modrinth.index.json", which lists the files of a Modrinth pack that are not in its archive.
 struct ModrinthIndex
 {
     struct File
     {
-        QString path;          ///< below the game folder, or so it should be
+        QString path;          ///< relative to the game folder; not checked yet
         QByteArray hash;       ///< SHA-512
-        QList<QUrl> downloads; ///< of the same file
+        QList<QUrl> downloads; ///< alternative URLs of the file
         bool isOptional = false;
     };
 
-    /// Throws an `Exception` when the file is missing or is no such index.
+    /// Throws an `Exception` when the file is missing or invalid.
     static ModrinthIndex load(const QString& filePath);
 
     QString name;
     QString versionId;
     QString gameVersion;
     QMap<QString, QString> loaderVersions; ///< by the uids of their components
-    QList<File> files;                     ///< without those that only servers need; the optional ones come last
+    QList<File> files;                     ///< without files for servers only; optional ones come last
 };

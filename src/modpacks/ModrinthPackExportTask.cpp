@@ -21,7 +21,7 @@ bool isForModrinthIndex(const QString& path)
     return pattern.match(path).hasMatch();
 }
 
-/// The player may have replaced the file since. Digests of other kinds are taken on trust.
+/// Returns false if the player has replaced the file. Digests of other types are not checked.
 bool isAsRecorded(const Packwiz::V1::Mod& record, const QString& sha1, const QString& sha512)
 {
     const QHash<QString, QString> digests{{"sha1", sha1}, {"sha512", sha512}};

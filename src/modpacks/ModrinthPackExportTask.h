@@ -8,7 +8,7 @@ namespace Packwiz::V1 {
 struct Mod;
 }
 
-/// Makes a modpack of Modrinth. It lists mods and packs that their own records or Modrinth know an address for.
+/// Exports a Modrinth pack. Its index lists files whose URL is in their metadata files, or is known to Modrinth.
 class ModrinthPackExportTask : public PackExportTask
 {
     Q_OBJECT

@@ -14,7 +14,7 @@ struct PackLoader : ModPlatform::ModLoader
     const char* modrinthKey; ///< among the dependencies of a Modrinth pack
 };
 
-/// The first one counts where a pack can name only one.
+/// In order of preference, for packs that can only name one.
 inline constexpr PackLoader packLoaders[] = {
     {*findModLoader(ModPlatform::Quilt), "quilt-loader"},
     {*findModLoader(ModPlatform::Fabric), "fabric-loader"},
@@ -32,10 +32,10 @@ inline const PackLoader* findPackLoader(QStringView name)
     return nullptr;
 }
 
-/// Forge as the metadata service knows it. Forge's libraries name the game before that version, and some again behind
-/// it: "1.8.9-11.15.1.2318-1.8.9", "1.10-12.18.0.2000-1.10.0".
+/// Returns the version of Forge as the metadata service has it. Forge's libraries have the version of the game before
+/// it, and some also after it: "1.8.9-11.15.1.2318-1.8.9", "1.10-12.18.0.2000-1.10.0".
 QString forgeVersionOf(const GradleSpecifier& library);
 
-/// The newest version of a loader, or the newest that the metadata service recommends. It is for this version of the
-/// game, or for any when that is empty. Empty when there is none.
+/// Returns the newest version of a loader or, with `isRecommended`, the newest recommended one. An empty `gameVersion`
+/// stands for any version of the game. Returns an empty text when there is none.
 QString newestLoaderVersion(const Meta::VersionList& versions, const QString& gameVersion, bool isRecommended);

@@ -10,21 +10,21 @@
 
 class QWidget;
 
-/// What the installers of modpacks ask the player. The answers of this class stop the installation. The user interface
-/// sets an object that opens dialogs. Installers ask with `ModpackTask::ask`.
+/// The questions of modpack installers to the player, asked with `ModpackTask::ask`. The answers of this class stop the
+/// installation. The user interface replaces it by a class that opens dialogs.
 class PackQuestions : public Replaceable<PackQuestions>
 {
 public:
     virtual ~PackQuestions() = default;
 
-    /// The files that shall be enabled. No value stops the installation.
+    /// Returns the files to enable. No value stops the installation.
     virtual std::optional<QStringList> chooseOptionalFiles(QWidget* parent, const QStringList& files);
-    /// When a pack brings files that no mod platform vouches for.
+    /// Asked when a pack contains files that are on no mod platform.
     virtual bool askIfShouldTrustFiles(QWidget* parent, const QStringList& files);
-    /// Has the player fetch these, and returns them with what was found. `hashType` is "sha1" or "md5". No value stops
-    /// the installation.
+    /// Asks the player to download these files, and returns them with the paths of those that were found. `hashType` is
+    /// "sha1" or "md5". No value stops the installation.
     virtual std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget* parent, const QString& title,
                                                                const QList<BlockedMod>& mods, const QString& hashType);
-    /// When nothing tells which files the installed version of a pack has brought.
+    /// Asked when it is unknown which files the installed version of a pack has placed.
     virtual bool askIfShouldUpdateWithoutIndex(QWidget* parent);
 };

@@ -28,7 +28,7 @@ bool isFileIn(const QDir& folder, const QString& path)
 
 bool PlacedFiles::add(const QString& path, const QString& project, Next next)
 {
-    // The lists that name the files lie in the instance, where anybody may have written them.
+    // The lists of these files are in the instance, where anybody may have changed them.
     if (path.isEmpty() || !FS::isInside(m_game.absolutePath(), path))
         return false;
     const QString placed = QDir::cleanPath(path);
@@ -53,7 +53,7 @@ PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const 
     auto found = m_files.end();
     if (project.isEmpty())
         return found;
-    // A pack can have several files of one project. What their names have in common tells which follows which.
+    // A pack can have several files of one project. The one with the most similar name is the predecessor.
     qsizetype longest = -1;
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
         if (file->project != project || file->next == Next::Unchanged)
@@ -97,7 +97,7 @@ QStringList PlacedFiles::gone(const QDir& staged) const
 {
     QStringList gone;
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
-        // A world is one thing.
+        // A world that the next version has, too, is kept or replaced as a whole.
         const bool isInWorld = file.key().startsWith("saves/") && staged.exists(file.key().section('/', 0, 1));
         if (file->next != Next::Unchanged && !isInWorld && !isFileIn(staged, file.key()))
             gone += file.key();

@@ -31,9 +31,9 @@ public:
     /// Whether the old file is there, and not disabled.
     bool isEnabled(const QString& path, const QString& project = {}) const;
 
-    /// Puts the overrides of the next version where they belong, and removes those of files that stay as they are.
+    /// Moves the overrides of the next version to their places, and removes those of unchanged files.
     void settleOverrides(const QDir& staged) const;
-    /// Once the next version is whole: the files that it does not have, or has at another place.
+    /// Returns the files that the next version lacks, or has elsewhere. Call this when all its files are in place.
     QStringList gone(const QDir& staged) const;
 
 private:
@@ -48,5 +48,5 @@ private:
     Files::const_iterator find(const QString& path, const QString& project) const;
 
     QDir m_game;
-    Files m_files; ///< by the paths that they have now
+    Files m_files; ///< by their current paths
 };

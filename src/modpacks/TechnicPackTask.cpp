@@ -22,7 +22,7 @@ constexpr std::pair<const char*, const char*> loaderLibraries[] = {
     {"org.quiltmc:quilt-loader:", "org.quiltmc.quilt-loader"},
 };
 
-/// The jar may have the entry only in another case, which `exists` does not tell.
+/// Throws if the entry is missing, even if `exists` has found it, as that ignores case.
 QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QString& error)
 {
     const auto file = jar.goToFile(name);
@@ -34,7 +34,7 @@ QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QStr
     return text;
 }
 
-/// No library tells the version, but an argument of the game does.
+/// Returns the version of NeoForge, which only the arguments of the game contain.
 QString findNeoForgeVersion(const QJsonArray& gameArguments)
 {
     for (qsizetype i = 0; i + 1 < gameArguments.size(); ++i) {
@@ -129,7 +129,7 @@ void PackTask::readVersionFile(const QByteArray& text, const QString& otherGameV
     addLoaders(versionFile, components);
 }
 
-/// The "modpack.jar" of old packs holds changed files of the game, which go into the game's own jar.
+/// Adds the "modpack.jar" of an old pack to the game's own jar, as it contains changed files of the game.
 void PackTask::installLegacyJar(BWRZip::ArchiveReader& jar, PackProfile& components) const
 {
     if (m_minecraftVersion.isEmpty())

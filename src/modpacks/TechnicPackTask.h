@@ -10,14 +10,14 @@ class PackProfile;
 
 namespace Technic {
 
-/// Makes an instance from a pack that lies in the staging folder. Such a pack is a mere game folder: only its folder
-/// "bin" tells for which game and loader it is. Subclasses fetch the pack first.
+/// Creates an instance from a pack in the staging folder. The pack is only a game folder: its folder "bin" tells the
+/// versions of the game and the loader. Subclasses download the pack first.
 class PackTask : public ModpackTask
 {
-    Q_DECLARE_TR_FUNCTIONS(Technic::TechnicPackProcessor) // as translations call it
+    Q_DECLARE_TR_FUNCTIONS(Technic::TechnicPackProcessor) // its context in the translations
 
 public:
-    /// The version of the game counts where the pack names none.
+    /// `minecraftVersion` is only used if the pack names no version of the game.
     explicit PackTask(QString minecraftVersion = {}) : m_minecraftVersion(std::move(minecraftVersion)) {}
 
 protected:
@@ -29,7 +29,7 @@ protected:
     QString m_minecraftVersion;
 
 private:
-    // These throw an `Exception` that tells the player why they cannot.
+    // These throw an `Exception` with an error message for the player.
     void addComponents(PackProfile& components) const;
     void readJar(const QString& path, PackProfile& components) const;
     void readVersionFile(const QByteArray& text, const QString& otherGameVersion, PackProfile& components) const;

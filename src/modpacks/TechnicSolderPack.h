@@ -5,12 +5,12 @@
 #include <QList>
 #include <QStringList>
 
-/// What a Solder server tells of a pack that it serves build by build. The readers throw a `Json::JsonException`.
+/// The answers of a Solder server about a pack and its builds. The readers throw a `Json::JsonException`.
 namespace TechnicSolder {
 
 struct Pack
 {
-    QString recommended; ///< empty until the author chooses it, like the next
+    QString recommended; ///< empty until the author sets it, like `latest`
     QString latest;
     QStringList builds;
 };
@@ -21,7 +21,7 @@ Pack loadPack(const QJsonObject& answer);
 struct BuildMod
 {
     QString name;
-    QString version; ///< may be empty, like the next
+    QString version; ///< may be empty, like `md5`
     QString md5;
     QString url;
 };

@@ -78,7 +78,7 @@ bool SolderPackInstallTask::extractMods(const QTemporaryDir& archives)
         const QString archive = archiveOfMod(archives, i);
         if (!extract(archive, gamePath(), m_mods[i].name))
             return false;
-        QFile::remove(archive); // which may take up memory
+        QFile::remove(archive); // temporary files may be in memory
     }
     return true;
 }
