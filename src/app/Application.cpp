@@ -39,7 +39,7 @@ ApplicationId channelName()
     return ApplicationId::fromPathAndVersion(QDir::currentPath(), BuildConfig.printableVersionString());
 }
 
-/// A new one is for its owner alone. One that is there keeps the permissions that its owner gave it.
+/// Creates a missing data folder, to which only its owner has access. An existing one keeps its permissions.
 bool ensureDataFolder(const QString& path)
 {
     if (QFileInfo::exists(path))
@@ -104,7 +104,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
 
 Application::~Application()
 {
-    // Windows and launches use the services, and a closing window would look for its record.
+    // Deleted first, as windows and launches use the services, and a closing window needs its record.
     delete m_setupWizard;
     delete m_mainWindow;
     delete m_logWindow;
@@ -174,7 +174,7 @@ bool Application::enterDataFolder()
     return true;
 }
 
-/// False when this copy has to serve the player itself. Another one that ends takes nothing more, and is waited for.
+/// Passes the options to a running launcher. Returns false when there is none, or it ends, so that this one continues.
 bool Application::handOver()
 {
     m_peer = std::make_unique<LocalPeer>(nullptr, channelName());
@@ -284,7 +284,7 @@ void Application::createServices()
 
     m_services->startNetwork();
     m_services->loadAppearance();
-    // Reading a folder regains access to it, when the player chose one outside the data folder.
+    // Reading these settings restores the access to folders outside the data folder, which bookmarks keep.
     for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
         m_services->settings()->get(id);
     m_services->loadInstances();
@@ -312,14 +312,14 @@ void Application::performMainStartupAction()
         showMainWindow(false);
         qDebug() << "<> Main window shown.";
     }
-    if (m_dataPathOrigin == perUserOrigin) // a link starts the launcher without options
+    if (m_dataPathOrigin == perUserOrigin) // links open the default data folder
         FS::registerUrlScheme(BuildConfig.binaryName, applicationFilePath());
     if (!m_options.urlsToImport.isEmpty()) {
         QList<QUrl> shown;
         for (const QUrl& url : m_options.urlsToImport)
             shown += StringUtils::withoutSecrets(url);
         qDebug() << "<> Importing from url:" << shown;
-        // Not before the launcher runs, or closing its window meanwhile would not end it.
+        // Queued: closing the window could not end the launcher before the event loop runs.
         QTimer::singleShot(0, this, [this] { importUrls(m_options.urlsToImport); });
     }
 }
@@ -349,7 +349,7 @@ void Application::saveAtLast()
     m_isEnding = true;
     m_services->instances()->saveNow();
     m_services->unsavedFiles()->retry();
-    m_services->unsavedFiles()->retry(); // the first try may have told the player, who has made room
+    m_services->unsavedFiles()->retry(); // the player may have made room after the first error
 }
 
 void Application::showFatalErrorMessage(const QString& title, const QString& text)

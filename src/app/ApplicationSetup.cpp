@@ -28,7 +28,7 @@ bool hasMicrosoftAccount(const AccountList& accounts)
 
 } // namespace
 
-/// False when there is nothing to ask.
+/// Shows the wizard with the missing settings. Returns false when there is nothing to ask.
 bool Application::createSetupWizard()
 {
     SettingsObject& settings = *m_services->settings();
@@ -62,7 +62,7 @@ bool Application::createSetupWizard()
     return true;
 }
 
-/// The start goes on, also when the player closed the wizard without an answer.
+/// Continues the start, even if the player closed the wizard without an answer.
 void Application::setupWizardFinished(int result)
 {
     qDebug() << "Wizard result =" << result;

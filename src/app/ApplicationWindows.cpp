@@ -43,7 +43,7 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         on_windowClose();
     };
     connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may emit it twice
-    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // its pages go later
+    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // after its pages
 }
 
 bool Application::raiseSetupWizard()
@@ -51,7 +51,7 @@ bool Application::raiseSetupWizard()
     if (!m_setupWizard)
         return false;
     raiseWindow(m_setupWizard);
-    if (QWidget* const dialog = activeModalWidget()) // the sign-in dialog of the wizard hides it
+    if (QWidget* const dialog = activeModalWidget()) // the wizard may be behind its sign-in dialog
         raiseWindow(dialog);
     return true;
 }
@@ -172,7 +172,7 @@ bool Application::kill(BaseInstance* instance)
 
 void Application::controllerFinished(LaunchController* controller)
 {
-    // Not by the id: the instance may be gone.
+    // Searched by the controller, as the instance may be deleted.
     const auto found = std::find_if(m_instanceRecords.begin(), m_instanceRecords.end(),
                                     [&](const auto& entry) { return entry.second.controller.get() == controller; });
     if (found == m_instanceRecords.end())
@@ -182,7 +182,7 @@ void Application::controllerFinished(LaunchController* controller)
     BaseInstance* const instance = controller->instance();
     if (succeeded && record.window && instance && instance->settings()->get("AutoCloseConsole").toBool())
         QMetaObject::invokeMethod(record.window, &QWidget::close, Qt::QueuedConnection);
-    record.controller.release()->deleteLater(); // the controller is still emitting its end
+    record.controller.release()->deleteLater(); // the controller is still emitting `finished`
     if (LaunchTask* const launch = instance ? instance->getLaunchTask() : nullptr)
         m_endedLogs.add(launch->getLogModel().get(), instance->gameRoot());
     subRunningInstance();
@@ -245,7 +245,7 @@ void Application::importUrls(const QList<QUrl>& urls)
     m_mainWindow->processURLs(urls);
 }
 
-/// From a later start of the launcher.
+/// Handles a message from a later start of the launcher.
 void Application::messageReceived(const QByteArray& message)
 {
     ApplicationMessage received;
@@ -257,7 +257,7 @@ void Application::messageReceived(const QByteArray& message)
 
     const QString url = received.args.value("url");
     if (m_status != Initialized) {
-        // The browser may answer a sign-in while the first-run questions are still open.
+        // The browser may complete a sign-in while the setup wizard is still open.
         const bool isOwnLink = m_services && received.command == "import" && !url.isEmpty() &&
                                AppServices::normalizeImportUrl(url).scheme() == BuildConfig.binaryName;
         if (!isOwnLink) {
@@ -328,7 +328,7 @@ bool Application::launchAsAsked(const QMap<QString, QString>& args)
     return !shouldExitNow();
 }
 
-/// In the main window, where the player can go on. A start opens it after this.
+/// Shows the message above the main window, where the player can continue. Queued, as a start opens that window later.
 void Application::tellWhatIsMissing(const QString& title, const QString& text)
 {
     QTimer::singleShot(0, this, [=, this] {

@@ -4,10 +4,10 @@
 class QString;
 class SettingsObject;
 
-/// What the launcher cannot choose alone, and asks the player at a start before its main window opens.
+/// The settings for which the launcher has to ask the player before the main window opens.
 struct FirstQuestions
 {
-    /// Java is asked about again on a machine with another name, which is stored.
+    /// Asks for Java again on a machine with another name, and stores that name.
     static FirstQuestions find(SettingsObject& settings, const QString& hostName, bool isIconThemeValid,
                                bool canDownloadJava);
 

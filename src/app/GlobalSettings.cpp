@@ -71,7 +71,7 @@ void GlobalSettings::resetInvalidUrlOverride(const Setting& setting)
         reset(setting.id());
 }
 
-/// Earlier versions knew one kind of paste service, at an address of the player's choice.
+/// Converts the settings of earlier versions, which had only one type of paste service, at any URL.
 void GlobalSettings::migratePasteService()
 {
     const QString address = get("PastebinURL").toString();
@@ -89,7 +89,7 @@ void GlobalSettings::migratePasteService()
     }
 }
 
-/// Earlier versions wrote the secrets to the settings file. Each stays there until the key store has it.
+/// Earlier versions stored the secrets in the settings file. Each stays there until the key store has it.
 void GlobalSettings::moveSecretsToStore()
 {
     for (const QString& id : secretIds) {
@@ -100,7 +100,7 @@ void GlobalSettings::moveSecretsToStore()
     }
 }
 
-/// Whether the store has taken it.
+/// Writes a secret to the key store. Returns whether that succeeded.
 bool GlobalSettings::keepSecret(const QString& id, const QString& value)
 {
     m_secretValues.insert(id, value);
@@ -128,8 +128,8 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
         return;
     }
 
-    // A secret that an earlier version left in the file is out of date now. Where the store did not take the new one,
-    // an empty text in the file says that the store's is out of date, too.
+    // Removes an old secret that an earlier version has left in the file. If the key store did not take the new one, an
+    // empty text in the file marks the secret in the store as out of date.
     const bool isTaken = keepSecret(id, value.toString());
     INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
     if (!isTaken) {
@@ -149,7 +149,7 @@ QVariant GlobalSettings::retrieveValue(const Setting& setting)
     return m_secretValues.value(id);
 }
 
-/// Whether the key store could be asked.
+/// Reads a secret from the key store. Returns false when the store is not available.
 bool GlobalSettings::readSecret(const QString& id)
 {
     const SecretStore::Reading reading = m_secrets->read(id);
@@ -157,7 +157,7 @@ bool GlobalSettings::readSecret(const QString& id)
     return reading.status != SecretStore::Status::Unavailable;
 }
 
-/// Nobody is told of each as of a change: a page would then show it in place of what the player types there.
+/// Does not emit `SettingChanged`, with which a settings page would overwrite what the player is typing.
 void GlobalSettings::readMissingSecrets()
 {
     bool isAnyFound = false;

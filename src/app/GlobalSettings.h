@@ -6,21 +6,21 @@
 class LogModel;
 class SecretStore;
 
-/// The player's preferences for the whole launcher, in a file of the data folder, which is the working directory.
-/// What settings files of earlier versions hold in another form is brought to the current one first.
+/// The launcher's settings, in a file of the data folder, which is the working directory. Settings of earlier versions
+/// are converted first.
 ///
-/// Passwords, keys and tokens lie in the key store instead. They are read when first asked for, then kept here. While
-/// that store is locked they count as empty, and are read again once it may be open.
+/// Passwords, keys and tokens are in the key store instead. They are read on first use, and then cached. While the
+/// store is locked, they are empty; they are read again when it may have been unlocked.
 class GlobalSettings : public INISettingsObject
 {
     Q_OBJECT
 
 public:
-    /// The key store outlives the settings. `log` is the launcher's own, which gets its limits from them.
+    /// The key store has to outlive the settings. `log` is the launcher's own log, whose limits are settings.
     GlobalSettings(SecretStore* secrets, LogModel* log, QObject* parent = nullptr);
 
 signals:
-    /// The key store had some that could not be read before.
+    /// Emitted when secrets were read that had not been available before.
     void secretsFound();
 
 protected slots:
@@ -40,5 +40,5 @@ private:
 
     SecretStore* const m_secrets;
     QHash<QString, QString> m_secretValues;
-    QSet<QString> m_missingSecrets; ///< the key store could not be asked for them
+    QSet<QString> m_missingSecrets; ///< not read yet, as the key store was not available
 };

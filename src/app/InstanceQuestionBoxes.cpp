@@ -64,7 +64,7 @@ SavesAnswer InstanceQuestionBoxes::askIfShouldDeleteSaves(QWidget* parent)
 {
     const QString text = QObject::tr("An earlier version of this mod pack installed save files.\n"
                                      "Would you like to remove those existing saves as part of this update?");
-    // Enter alone deletes no worlds.
+    // "No" is the default, so that Enter deletes no worlds.
     return CustomMessageBox::confirm(parent, QObject::tr("Delete Existing Save Files"), text) ? SavesAnswer::DeleteSaves
                                                                                               : SavesAnswer::KeepSaves;
 }

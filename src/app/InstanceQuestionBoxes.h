@@ -5,15 +5,15 @@
 
 #include <QCoreApplication>
 
-/// What imports, the installers of modpacks, the steps of a launch and the lists of mods ask, as message boxes.
-/// Translations have many of the texts under the name of the class that asks.
+/// Shows the questions of imports, modpack installers, launches and lists of mods as message boxes. Translations have
+/// many of the texts in the context of the class that asks.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)
 
 public:
     NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName) override;
-    /// The setting "SkipModpackUpdatePrompt" answers for the player that each pack becomes a new instance.
+    /// With the setting "SkipModpackUpdatePrompt", returns `CreateNew` without asking.
     UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText) override;
     bool askIfShouldUpdateWhileRunning(QWidget* parent) override;
     SavesAnswer askIfShouldDeleteSaves(QWidget* parent) override;

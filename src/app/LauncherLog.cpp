@@ -28,7 +28,7 @@ constexpr auto colouredPattern =
 
 constexpr int oldestGeneration = 4;
 
-/// Guards all that a message touches, the program's message pattern included. Nothing may log while it is held.
+/// Protects all that `write` uses, even Qt's global message pattern. No code may log while it holds this mutex.
 QMutex logMutex;
 LauncherLog* activeLog = nullptr;
 
@@ -48,7 +48,7 @@ void moveLog(const QString& from, const QString& to)
         FS::move(from, to);
 }
 
-/// Empty when there is no such file.
+/// Returns an empty text when there is no such file.
 QString findLoggingRules(const QString& dataPath, bool searchPerUser, const QString& applicationRoot)
 {
     const QString name = "qtlogging.ini";
@@ -58,7 +58,7 @@ QString findLoggingRules(const QString& dataPath, bool searchPerUser, const QStr
         return own;
 
     if (searchPerUser) {
-        // `locate` would find nothing beside a folder that does not exist.
+        // `QStandardPaths::locate` would find nothing beside a folder that does not exist.
         for (const QString& folder : QStandardPaths::standardLocations(QStandardPaths::AppDataLocation)) {
             const QString path = FS::PathCombine(folder, "..", name);
             if (QFile::exists(path)) {

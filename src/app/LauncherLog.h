@@ -10,8 +10,8 @@
 
 class LogModel;
 
-/// The launcher's own log. Once open, it takes every message of the program, from any thread, and writes it to a file
-/// in "logs", to the error stream and to the model behind the log window. There is one at a time, on the main thread.
+/// The launcher's own log. After `open`, all messages of Qt's logging, from any thread, go to a file in "logs", to
+/// stderr and to the model of the log window. There can be only one at a time, on the main thread.
 class LauncherLog
 {
 public:
@@ -19,17 +19,17 @@ public:
     ~LauncherLog();
     Q_DISABLE_COPY_MOVE(LauncherLog)
 
-    /// Begins a new file and keeps those of the last four runs. On failure the error text, else empty.
+    /// Starts a new file, and keeps those of the last four runs. Returns an error message, or an empty text.
     QString open();
 
-    /// Reads from "qtlogging.ini" what is logged at all. Both folders are absolute; `searchPerUser` says that
-    /// the data folder is the per-user one, so that the system's folders for this program are searched too.
+    /// Loads the logging rules from "qtlogging.ini". Both paths are absolute. `searchPerUser` is set for the default
+    /// data folder: then the system's folders for this program are searched, too.
     void loadRules(const QString& dataPath, bool searchPerUser, const QString& applicationRoot);
 
     /// Gets new messages as soon as the event loop runs.
     LogModel* model() const { return m_model.get(); }
 
-    /// For the end of the program. What is logged later reaches the model and the error stream only.
+    /// Called when the program ends. Later messages only go to the model and to stderr.
     void closeFile();
 
 private:

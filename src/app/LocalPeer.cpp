@@ -28,8 +28,8 @@ constexpr quint32 longestMessage = 1024 * 1024;
 constexpr int pollInterval = 100; // ms
 const QByteArray acknowledgement = "ack";
 
-/// One connection of another copy: the length in four bytes, the message, and our answer. The message counts from the
-/// moment on that the other copy gets the answer: one that has given up, or has begun to serve itself, gets none.
+/// A connection from another copy: the length in four bytes, the message, and our answer. The message is only handled
+/// if the answer could be sent, as a copy that gets no answer may handle the request itself.
 class Reception : public QObject
 {
 public:
@@ -97,19 +97,19 @@ private:
     QByteArray m_message;
 };
 
-/// Where only this user can write: another one could take the socket's place, and so the messages, which carry sign-in
-/// codes. The second is the data folder, under a name that is short enough for an address however long its path is.
+/// Folders to which only this user can write. In others, another user could replace the socket, and read the sign-in
+/// codes in messages. "/proc/self/cwd" is a name of the data folder that is short enough for a socket address.
 QStringList socketFolders()
 {
     QStringList folders("/proc/self/cwd/");
     const QString session = qEnvironmentVariable("XDG_RUNTIME_DIR");
-    // Qt takes another one where others can write.
+    // Qt returns another folder if other users can write to this one.
     if (!session.isEmpty() && QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) == session)
         folders.prepend(session + '/');
     return folders;
 }
 
-/// Who may only read a file can lock it, too, which would keep the launcher from starting.
+/// Stops users who can only read the file from locking it, which would keep the launcher from starting.
 void keepReadersOut(QFile& file)
 {
     QFile::Permissions permissions = file.permissions();
@@ -120,7 +120,7 @@ void keepReadersOut(QFile& file)
         file.setPermissions(permissions);
 }
 
-/// Several users may share a data folder.
+/// Whether the other copy belongs to this user, as several users may share a data folder.
 bool isServedByThisUser(const QLocalSocket& socket)
 {
     ucred peer = {};
@@ -222,7 +222,7 @@ void ApplicationMessage::parse(const QByteArray& message)
 
 QString ApplicationMessage::loggable(const QByteArray& message)
 {
-    // Matches up to the end of the JSON string, also in broken messages. Those that were cut off end in zeros.
+    // Matches up to the end of the JSON string, even in invalid messages. Incomplete ones are padded with zeros.
     static const QRegularExpression secrets(R"((?<=//)[^/?#@"]*+@|[?#](?:[^"\\]|\\.)*+)",
                                             QRegularExpression::DotMatchesEverythingOption);
     return QString::fromUtf8(message.constData()).remove(secrets);
@@ -255,7 +255,7 @@ void LocalPeer::listen()
     if (!m_lockFile.isLocked())
         return; // no copy will look for the socket
     for (const QString& folder : socketFolders()) {
-        if (!m_server.listen(folder + m_socketName)) // replaces what a crash has left
+        if (!m_server.listen(folder + m_socketName)) // also replaces a socket that a crash has left
             continue;
         if (m_lockFile.resize(0))
             m_lockFile.write(QFile::encodeName(m_server.fullServerName()));
@@ -264,7 +264,7 @@ void LocalPeer::listen()
     qWarning("QtSingleCoreApplication: listen on local socket failed, %s", qPrintable(m_server.errorString()));
 }
 
-/// The folder of the socket depends on the environment, which may differ from ours. A full disk does not take it down.
+/// The lock file has the address, as the other copy may have another environment. It is empty if the disk was full.
 QString LocalPeer::serverAddress()
 {
     m_lockFile.seek(0);
@@ -280,7 +280,7 @@ bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
     const QDeadlineTimer deadline(timeout);
     QLocalSocket socket;
     while (true) {
-        // Asked before the socket: what has no answer once the lock is ours will never get one.
+        // Checked before the socket: once this copy has the lock, no answer will come any more.
         const bool isOver = !isClient() || deadline.hasExpired();
         const bool isConnected = socket.state() == QLocalSocket::ConnectedState;
         if (isConnected && socket.waitForReadyRead(isOver ? 0 : pollInterval))
@@ -292,7 +292,7 @@ bool LocalPeer::sendMessage(const QByteArray& message, int timeout)
         socket.connectToServer(serverAddress());
         if (socket.waitForConnected(pollInterval) ? !isServedByThisUser(socket)
                                                   : socket.error() == QLocalSocket::SocketAccessError)
-            return false; // another user's copy would take nothing
+            return false; // another user's copy accepts no messages
         if (socket.state() == QLocalSocket::ConnectedState)
             socket.write(length + message);
         else

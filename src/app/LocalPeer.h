@@ -5,7 +5,7 @@
 #include <QLocalServer>
 #include <QMap>
 
-/// Names the channel between the copies of the launcher that share a data folder and a version.
+/// The name of the channel between copies of the launcher that share a data folder and a version.
 class ApplicationId
 {
 public:
@@ -47,16 +47,16 @@ struct ApplicationMessage
     QMap<QString, QString> args;
 
     QByteArray serialize() const;
-    /// Throws a `Json::JsonException` for what is no JSON object.
+    /// Throws a `Json::JsonException` when the message is no JSON object.
     void parse(const QByteArray& message);
 
-    /// A received message for the log, its links without password, query and fragment: a link that ends a sign-in
-    /// carries the code there.
+    /// Returns a received message for the log. Removes passwords, queries and fragments of links, which may contain
+    /// sign-in codes.
     static QString loggable(const QByteArray& message);
 };
 
-/// Lets one copy of the launcher serve a data folder, which is the working directory, and brings it what later copies
-/// were asked to do.
+/// Makes one copy of the launcher the server of a data folder, which is the working directory, and sends it the
+/// requests of later copies.
 class LocalPeer : public QObject
 {
     Q_OBJECT
@@ -64,14 +64,14 @@ class LocalPeer : public QObject
 public:
     LocalPeer(QObject* parent, const ApplicationId& id);
 
-    /// Whether another copy is serving. If none is, this one does from now on.
+    /// Whether another copy is the server. If there is none, this copy becomes the server.
     bool isClient();
 
-    /// Waits up to `timeout` ms for the running copy to confirm the message, which it then carries out. Without that it
-    /// does not, so the message may be sent again. When the other copy ends instead, this one serves from now on.
+    /// Waits up to `timeout` ms until the server confirms the message, and then handles it. Without that, returns
+    /// false, and the message can be sent again. If the server ends meanwhile, this copy becomes the server.
     bool sendMessage(const QByteArray& message, int timeout);
 
-    /// For a copy that is about to end: messages wait for the next one.
+    /// Called when this copy is about to end: messages then wait for the next server.
     void stopAnswering() { m_isAnswering = false; }
     bool isAnswering() const { return m_isAnswering; }
 
@@ -87,7 +87,7 @@ private:
 
     const QString m_socketName;
     LockedFile m_lockFile;
-    QLocalServer m_server; ///< goes before the lock, or it would remove the socket of the next copy
+    QLocalServer m_server; ///< destroyed before the lock, else it could remove the socket of the next copy
     bool m_isServer = false;
     bool m_isAnswering = true;
 };

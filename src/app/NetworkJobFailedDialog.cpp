@@ -73,7 +73,7 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
         dialog->m_ui->userActionLabel->hide();
     }
     connect(dialog, &QDialog::finished, &job, [&job](int result) { job.answerRetry(result == Accepted); });
-    // No window owns the question, but it stays in front of one. Else the next click on that window would hide it.
+    // The dialog has no parent, but stays in front of a window. Else the next click on that window would hide it.
     if (const QWidget* window = windowInUse()) {
         dialog->winId();
         dialog->windowHandle()->setTransientParent(window->windowHandle());

@@ -20,7 +20,7 @@ public:
     NetworkJobFailedDialog(const QString& jobName, int attempts, int requests, int failed, QWidget* parent = nullptr);
     ~NetworkJobFailedDialog() override;
 
-    /// Asks about this job, which gets the answer later. Made for `NetJob::s_openRetryWindow`.
+    /// Opens the dialog for this job, which gets the answer later. Set as `NetJob::s_openRetryWindow`.
     static NetworkJobFailedDialog* openFor(NetJob& job);
 
     void addFailedRequest(const QUrl& url, const QString& error) const;

@@ -17,7 +17,7 @@ PageDialog::PageDialog(BasePageProvider* provider, const QString& defaultPageId,
     , m_container(new PageContainer(provider, defaultPageId, this))
     , m_buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help))
 {
-    // Takes the Enter key, which must not end the dialog while somebody types into a page.
+    // A hidden default button, so that Enter does not close the dialog while the player types into a page.
     auto* noButton = new QPushButton(this);
     noButton->setDefault(true);
     noButton->hide();

@@ -7,16 +7,16 @@ class BasePageProvider;
 class PageContainer;
 class QDialogButtonBox;
 
-/// A window of pages that are applied together. OK and the title bar's button apply them; Cancel drops all edits.
+/// A dialog of pages that are saved together. OK and closing the window save them; Cancel discards all edits.
 class PageDialog : public Dialog
 {
     Q_OBJECT
 
 public:
-    /// The provider outlives the dialog.
+    /// The provider has to outlive the dialog.
     PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
 
-    /// Where the player goes on: the control of that name on the page that was opened.
+    /// Scrolls to the control with this object name, and gives it the focus.
     void showField(const QString& name);
 
     void accept() override;

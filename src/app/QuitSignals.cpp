@@ -49,7 +49,7 @@ void quitOnSignals(QObject* context)
     for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
         struct sigaction before = {};
         sigaction(signal, nullptr, &before);
-        if (before.sa_handler != SIG_IGN) // nohup
+        if (before.sa_handler != SIG_IGN) // ignored by `nohup`
             sigaction(signal, &action, nullptr);
     }
 }

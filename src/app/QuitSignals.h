@@ -3,7 +3,7 @@
 
 class QObject;
 
-/// The end of the session and Ctrl+C close the launcher as its user would, but abort what keeps a window open. A second
-/// signal ends it at once.
-/// For the event loop: until that runs there is nothing to close.
+/// Closes all windows at the end of the session and on Ctrl+C, and aborts tasks that would keep a window open. A second
+/// signal ends the launcher at once.
+/// Signals are handled in the event loop.
 void quitOnSignals(QObject* context);

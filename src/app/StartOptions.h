@@ -8,17 +8,17 @@
 
 #include <optional>
 
-/// What the command line asks for.
+/// The options of the command line.
 struct StartOptions
 {
-    /// Ends the process after help, version or a line that cannot be understood.
+    /// Ends the process after "--help", "--version" or an invalid command line.
     static StartOptions parse(const QStringList& arguments);
-    /// Help and version are for terminals without a display too, where no `QApplication` can be made.
+    /// Prints the help or the version, even without a display, for which `QApplication` would fail.
     static void answerWithoutDisplay(int argc, char** argv);
 
     /// Whether there are options for a launch, but no instance to launch.
     bool lacksLaunch() const;
-    /// The same for the running copy of the launcher, as arguments of the message "launch".
+    /// The options of the launch, as arguments of the message "launch" to a running copy of the launcher.
     QMap<QString, QString> launchArguments() const;
 
     std::optional<QString> dataFolder; ///< as it was typed

@@ -3,7 +3,7 @@
 
 #include <QObject>
 
-/// On the application: no tool tip is shown anywhere. The desktop of game consoles places them badly.
+/// An event filter for the application that hides all tool tips, as the desktop of game consoles places them badly.
 class ToolTipFilter : public QObject
 {
     Q_OBJECT

@@ -22,7 +22,7 @@ QString updaterLog()
     return QDir::current().absoluteFilePath("logs/korvel_launcher_update.log");
 }
 
-/// The updater may have been stopped before it wrote everything.
+/// Returns an empty text for a missing file, as the updater may have been stopped before it wrote everything.
 QString readText(const QString& path)
 {
     try {
@@ -38,7 +38,7 @@ QMessageBox* makeBox(const QString& title, const QString& text, QMessageBox::Ico
 {
     QMessageBox* box = CustomMessageBox::selectable(nullptr, title, text, icon, buttons, defaultButton);
     box->setDetailedText(readText(updaterLog()));
-    // A message box settles its own width; only its layout can widen it.
+    // A message box sets its own width; only its layout can make it wider.
     if (auto* grid = qobject_cast<QGridLayout*>(box->layout()))
         grid->addItem(new QSpacerItem(460, 0), grid->rowCount(), 0, 1, grid->columnCount());
     return box;
@@ -128,7 +128,7 @@ bool showUpdateNotes()
 
     if (QFileInfo::exists(successMarker)) {
         FS::deletePath(successMarker);
-        // Later, or the main window would cover it.
+        // Queued, else the main window would cover the box.
         QMetaObject::invokeMethod(qApp, showSuccess, Qt::QueuedConnection);
     }
     return true;

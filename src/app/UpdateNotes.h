@@ -4,7 +4,7 @@
 #include <QDateTime>
 #include <QString>
 
-/// What the updater program wrote down when it began.
+/// The contents of the lock file that the updater writes at its start.
 struct UpdateLockInfo
 {
     QDateTime timestamp;
@@ -16,6 +16,6 @@ struct UpdateLockInfo
 
 UpdateLockInfo read_lock_File(const QString& path);
 
-/// Tells the player how an update went, from the files that it left in the data folder, the working directory. False
-/// when the player does not want to go on after a failed one.
+/// Shows the result of an update, from the updater's files in the data folder, which is the working directory. Returns
+/// false when the player does not want to continue after a failed update.
 bool showUpdateNotes();
