@@ -47,7 +47,7 @@ bool ensureDataFolder(const QString& path)
     const QString folder = QDir::cleanPath(path);
     FS::ensureFilePathExists(folder);
     QDir().mkdir(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    return QFileInfo::exists(folder); // another copy of the launcher may have been faster
+    return QFileInfo::exists(folder); // another copy of the launcher may have created it
 }
 
 } // namespace
@@ -284,7 +284,7 @@ void Application::createServices()
 
     m_services->startNetwork();
     m_services->loadAppearance();
-    // Reading these settings restores the access to folders outside the data folder, which bookmarks keep.
+    // Reading these settings restores the access to folders outside the data folder, by their bookmarks.
     for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
         m_services->settings()->get(id);
     m_services->loadInstances();

@@ -67,8 +67,8 @@ public:
     /// Whether another copy is the server. If there is none, this copy becomes the server.
     bool isClient();
 
-    /// Waits up to `timeout` ms until the server confirms the message, and then handles it. Without that, returns
-    /// false, and the message can be sent again. If the server ends meanwhile, this copy becomes the server.
+    /// Waits up to `timeout` ms for the server to accept the message. Returns false if it did not; the message can then
+    /// be sent again. If the server ends meanwhile, this copy becomes the server.
     bool sendMessage(const QByteArray& message, int timeout);
 
     /// Called when this copy is about to end: messages then wait for the next server.

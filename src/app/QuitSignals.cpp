@@ -49,7 +49,7 @@ void quitOnSignals(QObject* context)
     for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
         struct sigaction before = {};
         sigaction(signal, nullptr, &before);
-        if (before.sa_handler != SIG_IGN) // ignored by `nohup`
+        if (before.sa_handler != SIG_IGN) // with `nohup`, the signal stays ignored
             sigaction(signal, &action, nullptr);
     }
 }

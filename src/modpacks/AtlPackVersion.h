@@ -11,7 +11,7 @@ namespace ATLauncher {
 /// Where to download a file.
 enum class DownloadKind {
     Server,  ///< from the ATLauncher server; the URL is a path there
-    Browser, ///< by the player, in a browser
+    Browser, ///< only by players, in a browser
     Direct,  ///< from any other server; the URL is complete
     Unknown,
 };

@@ -249,7 +249,7 @@ void FlameCreationTask::setMemory(SettingsObject& settings)
         return;
     auto memory = quint64(m_pack.recommendedRam);
     const auto limit = quint64(double(HardwareInfo::totalRamMiB()) * 0.9);
-    if (limit > 0 && memory > limit) { // 0 if unknown
+    if (limit > 0 && memory > limit) { // 0 if the memory is unknown
         logWarning(tr("The recommended memory of the modpack exceeds 90% of your system RAM—reducing it from %1 MiB to "
                       "%2 MiB!")
                        .arg(memory)

@@ -28,7 +28,7 @@ bool isFileIn(const QDir& folder, const QString& path)
 
 bool PlacedFiles::add(const QString& path, const QString& project, Next next)
 {
-    // The lists of these files are in the instance, where anybody may have changed them.
+    // The path comes from a list in the instance, which anybody may have changed.
     if (path.isEmpty() || !FS::isInside(m_game.absolutePath(), path))
         return false;
     const QString placed = QDir::cleanPath(path);

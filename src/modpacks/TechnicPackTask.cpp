@@ -15,7 +15,7 @@ namespace Technic {
 
 namespace {
 
-/// Libraries whose version is that of a loader.
+/// Libraries that have the version of their loader, and the uid of that loader's component.
 constexpr std::pair<const char*, const char*> loaderLibraries[] = {
     {"net.fabricmc:fabric-loader:", "net.fabricmc.fabric-loader"},
     {"net.minecraftforge:minecraftforge:", "net.minecraftforge"},

@@ -10,9 +10,9 @@ namespace Ui {
 class MSALoginDialog;
 }
 
-/// Signs in to a new Microsoft account. Offers two ways at the same time: the browser in the upper half, and a code for
-/// any device in the lower half. The first that gets a token from Microsoft stops the other one. When one fails, both
-/// end.
+/// Signs in with a new Microsoft account. Offers two ways at the same time: the browser in the upper half, and a code
+/// for any device in the lower half. The first that gets a token from Microsoft stops the other one. When one fails,
+/// both end.
 class MSALoginDialog : public Dialog
 {
     Q_OBJECT
@@ -27,7 +27,7 @@ public:
     /// pages. Lines still end in "\n".
     static QString reasonToHtml(const QString& reason);
 
-    /// Tells the player to set a client ID, without which nobody can sign in with Microsoft.
+    /// A text that asks the player to set a client ID, without which nobody can sign in with Microsoft.
     static QString noIdentifierText();
 
     int exec() override;

@@ -5,8 +5,8 @@
 
 #include <QImage>
 
-/// Reads a picture from outside in a thread. There is one thread for all pictures, as even one that is shown small may
-/// take much memory while it is read.
+/// Reads a picture from outside in a background thread. Only one is read at a time, as even one that is shown small may
+/// take much memory meanwhile.
 class PictureTask : public WorkerTask<QImage>
 {
 public:

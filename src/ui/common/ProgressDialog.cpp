@@ -118,7 +118,7 @@ void ProgressDialog::on_skipButton_clicked(bool)
 
 void ProgressDialog::changeProgress(qint64 current, qint64 total)
 {
-    const qint64 unit = total / std::numeric_limits<int>::max() + 1; // `int`, as the bar takes it, ends at 2 GiB
+    const qint64 unit = total / std::numeric_limits<int>::max() + 1; // the bar takes an `int`, which ends at 2 GiB
     m_current = int(current / unit);
     m_total = std::max(int(total / unit), 0);
     refreshSoon();

@@ -33,7 +33,7 @@ public:
     int execWithTask(Task* task);
     /// Deletes the task together with the dialog.
     int execWithTask(std::unique_ptr<Task> task);
-    /// Returns at once. For a dialog created with `new` and a running task, with whose end the dialog deletes itself.
+    /// Returns at once. For a dialog created with `new`, which deletes itself when the running task ends.
     void openWithTask(Task* task);
 
     /// Sets the names of files and links that wait to be opened. All progress dialogs show them.

@@ -5,8 +5,8 @@
 
 class QWidget;
 
-/// Tells whether the player can see a widget: it is not behind another page, nor in a closed or minimised window.
-/// Animations, for example, pause meanwhile.
+/// Tells whether the player can see a widget, so that animations, for example, can pause while it is behind another
+/// page, or in a closed or minimised window.
 class SeenByPlayer : public QObject
 {
     Q_OBJECT

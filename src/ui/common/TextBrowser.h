@@ -16,7 +16,7 @@ class TextBrowser : public QTextBrowser
 public:
     explicit TextBrowser(QWidget* parent = nullptr);
 
-    /// The base in `HttpMetaCache` for the images. Without one, no images are loaded.
+    /// Sets the folder of `HttpMetaCache` for the images. Without one, no images are loaded.
     void setMetaEntry(const QString& base);
 
     /// The handler is called first for each clicked link, and returns whether it has handled the link.

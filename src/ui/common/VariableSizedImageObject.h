@@ -18,7 +18,7 @@ class VariableSizedImageObject : public QObject, public QTextObjectInterface
 public:
     using QObject::QObject;
 
-    /// The base in `HttpMetaCache` for the images. Without one, no images are loaded.
+    /// Sets the folder of `HttpMetaCache` for the images. Without one, no images are loaded.
     void setMetaEntry(const QString& base) { m_metaEntry = base; }
 
     /// Forgets all images and aborts their downloads. Called when the document gets a new text.

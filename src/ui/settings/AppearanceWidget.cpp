@@ -108,7 +108,7 @@ void AppearanceWidget::connectControls()
 {
     connect(m_ui->fontSizeBox, &QSpinBox::valueChanged, this, &AppearanceWidget::updateConsolePreview);
     connect(m_ui->consoleFont, &QFontComboBox::currentFontChanged, this, &AppearanceWidget::updateConsolePreview);
-    // Only emitted for the player, even if the chosen row was already selected in place of a missing theme.
+    // `activated` is only emitted for the player, even if the row already stood in for a missing theme.
     connect(m_ui->iconsComboBox, &QComboBox::activated, this, &AppearanceWidget::applyIconTheme);
     connect(m_ui->catPackComboBox, &QComboBox::activated, this, &AppearanceWidget::applyCatTheme);
 

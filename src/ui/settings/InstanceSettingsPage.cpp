@@ -12,7 +12,7 @@ InstanceSettingsPage::InstanceSettingsPage(MinecraftInstance* instance, QWidget*
 {
     const AppServices* services = AppServices::instance();
     connect(services, &AppServices::globalSettingsAboutToOpen, this, &InstanceSettingsPage::apply);
-    // Not only reloads but also saves, as the player may have typed something meanwhile.
+    // `apply` saves before it reloads, as the player may have typed something meanwhile.
     connect(services, &AppServices::globalSettingsApplied, this, &InstanceSettingsPage::apply);
 }
 

@@ -112,7 +112,7 @@ void JavaSettingsWidget::orderMemoryLimits()
     m_ui->maxMemSpinBox->setValue(most);
 }
 
-/// Forgets that a launch chose the Java, once its group is off. Checking the group again makes it the player's choice.
+/// While the Java group is off, forgets that a launch chose the Java. After that, the choice is the player's.
 void JavaSettingsWidget::forgetLaunchChoice()
 {
     SettingsObject* const settings = m_instance->settings();

@@ -174,7 +174,7 @@ void LauncherPage::on_instDirBrowseBtn_clicked()
         if (box->exec() != QMessageBox::Yes)
             return;
     }
-    if (m_ui->instDirTextBox->isEnabled()) // no game has started meanwhile
+    if (m_ui->instDirTextBox->isEnabled()) // disabled while a game is running
         m_ui->instDirTextBox->setText(folder);
 }
 

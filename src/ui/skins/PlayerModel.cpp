@@ -48,7 +48,7 @@ std::vector<opengl::BoxGeometry> makePlayer(bool slim)
 
     std::vector<opengl::BoxGeometry> boxes;
     const auto add = [&boxes](const auto& part, const QPoint& skin, float growth) {
-        growth += 0.002F * float(boxes.size()); // sides in one plane would flicker where boxes overlap
+        growth += 0.002F * float(boxes.size()); // overlapping sides would flicker
         boxes.emplace_back(part.size + QVector3D(growth, growth, growth), part.position, skin, part.size, skinSize);
     };
     for (const auto& part : parts)
@@ -62,7 +62,7 @@ opengl::BoxGeometry makeCape()
 {
     opengl::BoxGeometry cape({10, 16, 1}, {0, -8, 2.5}, {0, 0}, {10, 16, 1}, capeSize);
     cape.rotate(10.8F, {1, 0, 0});
-    cape.rotate(180, {0, 1, 0}); // onto the back
+    cape.rotate(180, {0, 1, 0}); // to the player's back
     return cape;
 }
 

@@ -59,7 +59,7 @@ QImage readTexture(const QString& path)
     QImage image = ForeignPicture::readFile(path, ForeignPicture::Formats::Png);
     if (!SkinModel::isSkinSize(image.size()))
         return image;
-    image.setDevicePixelRatio(1); // has a ratio of 2
+    image.setDevicePixelRatio(1); // "name@2x.png" has a ratio of 2
     image.convertTo(QImage::Format_ARGB32);
     if (image.height() == 32) {
         image = withBothSides(image);
@@ -78,7 +78,7 @@ QImage renderPreview(const QImage& texture, bool slim)
     struct Piece
     {
         QRect inner;
-        QPoint outer; ///< the corner of an area of the same size
+        QPoint outer; ///< the corner in the outer layer
         QPoint target;
     };
     const int arm = slim ? 3 : 4;
