@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Whether a pack may have it as a download.
+/// Whether the index of a pack may list the file.
 bool isForModrinthIndex(const QString& path)
 {
     static const QRegularExpression pattern(QRegularExpression::anchoredPattern(

@@ -14,7 +14,7 @@ class PlacedFiles
 public:
     enum class Next { Unknown, Unchanged };
 
-    /// Nothing, as for a new instance.
+    /// Contains no files, as for a new instance.
     PlacedFiles() = default;
     explicit PlacedFiles(const QDir& game) : m_game(game) {}
 
