@@ -49,7 +49,7 @@ int flameLoaderNumber(ModLoaderTypes loader)
     }
 }
 
-/// The loaders by which projects can be searched.
+/// The numbers of the loaders that a search can filter by.
 QString flameLoaderList(ModLoaderTypes loaders)
 {
     QStringList numbers;
@@ -61,7 +61,7 @@ QString flameLoaderList(ModLoaderTypes loaders)
     return '[' + numbers.join(',') + ']';
 }
 
-/// For lists of files: several loaders cannot be asked for.
+/// The filter for lists of files. Empty for several loaders, as the service accepts only one.
 QString flameLoaderFilter(ModLoaderTypes loaders)
 {
     if (std::popcount(loaders.toInt()) != 1)
@@ -69,7 +69,7 @@ QString flameLoaderFilter(ModLoaderTypes loaders)
     return "&modLoaderType=" + QString::number(flameLoaderNumber(loaders));
 }
 
-/// Names are read from A to Z. Of anything else players want the most first.
+/// Names are sorted from A to Z, all else in descending order, such as by downloads.
 QString flameSortOrder(const std::optional<ResourceAPI::SortingMethod>& sorting)
 {
     return sorting && (sorting->name == "Name" || sorting->name == "Author") ? "asc" : "desc";
@@ -80,7 +80,7 @@ QString flameVersionFilter(const Version& version)
     return "&gameVersion=" + QUrl::toPercentEncoding(version.toString());
 }
 
-/// The address of the request does not tell what it was about.
+/// Logs the ids when the request fails, as its address does not contain them.
 JsonRequest::Ptr withIdsInLog(const JsonRequest::Ptr& request, const QStringList& ids)
 {
     QObject::connect(request.get(), &Task::failed, request.get(),
@@ -221,7 +221,7 @@ IndexedVersion FlameAPI::loadIndexedPackVersion(const QJsonObject& version, ModP
     IndexedVersion record = FlameMod::loadIndexedPackVersion(version);
     if (type != ModPlatform::ResourceType::TexturePack)
         return record;
-    // Texture packs lie among the resource packs, which replaced them.
+    // CurseForge lists texture packs as resource packs. Those for old games are texture packs.
     const bool isOld = std::ranges::any_of(
         record.gameVersions, [](const QString& gameVersion) { return Version(gameVersion) <= Version("1.6"); });
     return isOld ? record : IndexedVersion();

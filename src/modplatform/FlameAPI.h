@@ -7,17 +7,17 @@
 class FlameAPI : public ResourceAPI
 {
 public:
-    /// Which files have these fingerprints.
+    /// Requests the files that have these fingerprints. `FlameMod::readMatches` reads the answer.
     static Net::JsonRequest::Ptr matchFingerprints(const QList<uint>& fingerprints);
     static Net::JsonRequest::Ptr getFiles(const QStringList& fileIds);
     static Net::JsonRequest::Ptr getFile(const QString& projectId, const QString& fileId);
 
-    /// Its answer has HTML as "data".
+    /// The answer has the changelog as HTML in "data".
     static Net::JsonRequest::Ptr requestModFileChangelog(int projectId, int fileId);
 
     static Net::JsonRequest::Ptr getCategories(ModPlatform::ResourceType type);
     static Net::JsonRequest::Ptr getModCategories();
-    /// Reads the answer to `getModCategories`. Categories behind an unreadable one are left out.
+    /// Reads the answer to `getModCategories`, up to the first invalid category.
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 
     QList<SortingMethod> getSortingMethods() const override;
@@ -33,7 +33,7 @@ public:
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
-    /// Each file is a version.
+    /// Returns the version unchanged: on CurseForge, each file is a version of its own.
     QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion&,
                             const QList<ModPlatform::ModLoaderType>&) const override
     {
@@ -43,6 +43,6 @@ public:
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const override;
 
 private:
-    friend class ResourceAPI; // makes the only one
+    friend class ResourceAPI; // creates the only instance
     FlameAPI() = default;
 };

@@ -19,7 +19,7 @@ DependencyType dependencyType(int relation)
     return relation > 0 && relation < int(std::size(types)) ? types[relation] : DependencyType::UNKNOWN;
 }
 
-/// The list names versions of the game, loaders, sides and more.
+/// Reads the member "gameVersions", which also contains loaders and sides.
 void readGameVersions(IndexedVersion& version, const QJsonArray& names)
 {
     quint8 sides = 0;

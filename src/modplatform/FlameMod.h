@@ -10,29 +10,29 @@ class QJsonArray;
 class QJsonDocument;
 class QJsonObject;
 
-/// Reads what CurseForge answers. A missing or unfit member throws a `Json::JsonException`.
+/// Reads the answers of CurseForge. Throws a `Json::JsonException` when a required member is missing or invalid.
 namespace FlameMod {
 
-/// Under which number the platform has each type of project.
+/// The class id that the platform has for each type of project.
 inline constexpr std::pair<ModPlatform::ResourceType, int> classIds[] = {
     {ModPlatform::ResourceType::Mod, 6},           {ModPlatform::ResourceType::ResourcePack, 12},
     {ModPlatform::ResourceType::ShaderPack, 6552}, {ModPlatform::ResourceType::Modpack, 4471},
     {ModPlatform::ResourceType::DataPack, 6945},
 };
 
-/// From a project. The extra data still lacks its body then.
+/// Reads a project. The body of its extra data is still missing then.
 void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 void loadURLs(ModPlatform::IndexedPack& pack, const QJsonObject& project);
-/// From the description, which completes the extra data.
+/// Reads the answer with the project's description, which completes the extra data.
 void loadBody(ModPlatform::IndexedPack& pack, const QJsonObject& description);
 
-/// From a file.
+/// Reads a file, which is a version on CurseForge.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);
-/// The newest first, without those that cannot be read.
+/// Reads all valid files, and sorts them by date, newest first.
 void loadIndexedPackVersions(ModPlatform::IndexedPack& pack, const QJsonArray& files);
 
-/// From the answer to `FlameAPI::matchFingerprints`. `take` gets each file with its fingerprint, tells whether that was
-/// asked for, and may throw as well: such a file is left out.
+/// Reads the answer to `FlameAPI::matchFingerprints`. Calls `take` with each file. `take` returns whether the
+/// fingerprint was asked for; when it throws a `Json::JsonException`, the file is skipped.
 void readMatches(const QJsonDocument& answer,
                  const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take);
 

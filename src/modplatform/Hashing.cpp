@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* algorithmNames[] = {"md4", "md5", "sha1", "sha256", "sha512", "murmur2"};
 
-/// For those that Qt knows.
+/// Returns nothing for algorithms that Qt does not support.
 std::optional<QCryptographicHash::Algorithm> cryptographicHash(Algorithm algorithm)
 {
     switch (algorithm) {
@@ -95,7 +95,7 @@ QString hashOpened(QIODevice* device, Algorithm algorithm)
 bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest)
 {
     const auto kind = cryptographicHash(algorithmFromString(algorithm));
-    const QByteArray bytes = QByteArray::fromHex(digest.toLatin1()); // without what is not hexadecimal
+    const QByteArray bytes = QByteArray::fromHex(digest.toLatin1()); // skips invalid characters
     if (!kind || bytes.size() != QCryptographicHash::hashLength(*kind) || digest.size() != 2 * bytes.size())
         return false;
     request.addValidator(new Net::ChecksumValidator(*kind, digest));
@@ -120,7 +120,7 @@ QString hash(QIODevice* device, Algorithm algorithm)
 
 QString hash(const QString& path, Algorithm algorithm)
 {
-    if (algorithm == Algorithm::Sha256 || algorithm == Algorithm::Sha512) // twice as fast and more
+    if (algorithm == Algorithm::Sha256 || algorithm == Algorithm::Sha512) // `FileHash` is at least twice as fast
         return FileHash::of(path, algorithm == Algorithm::Sha256 ? FileHash::Sha256 : FileHash::Sha512);
     QFile file(path);
     return hash(&file, algorithm);
@@ -145,7 +145,7 @@ void Hasher::finishWork()
         return;
     }
     emit resultsReady(result());
-    if (isRunning()) // a receiver may have aborted it
+    if (isRunning()) // a receiver may have aborted this task
         emitSucceeded();
 }
 

@@ -10,17 +10,17 @@ namespace Net {
 class NetRequest;
 }
 
-/// The digests by which the mod platforms know files: lower-case hexadecimal text, or for `Murmur2`, the fingerprint of
-/// CurseForge, a decimal number. An empty text means that the file could not be read to its end.
+/// Digests that identify files on the mod platforms: lower-case hexadecimal text, or for `Murmur2`, the fingerprint of
+/// CurseForge, a decimal number. An empty string means that the file could not be read completely.
 namespace Hashing {
 
 enum class Algorithm { Md4, Md5, Sha1, Sha256, Sha512, Murmur2, Unknown };
 
 Algorithm algorithmFromString(const QString& name);
-/// Has the request check what it fetches, if this is a whole digest of a kind that Qt knows. Else it returns false.
+/// Has the request verify its download. Returns false for an invalid digest, or an algorithm that Qt does not support.
 bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest);
 
-/// Opens the device when it is closed, and leaves it closed.
+/// Opens the device if it is closed, and always closes it afterwards.
 QString hash(QIODevice* device, Algorithm algorithm);
 QString hash(const QString& path, Algorithm algorithm);
 QString hash(const QByteArray& data, Algorithm algorithm);
@@ -37,14 +37,14 @@ public:
     Hasher(const QString& path, const QString& algorithm) : Hasher(path, algorithmFromString(algorithm)) {}
 
 signals:
-    /// Comes before `succeeded`.
+    /// Emitted before `succeeded`.
     void resultsReady(QString hash);
 
 protected:
     void finishWork() override;
 };
 
-/// With the best digest of the platform. Null for an unknown one.
+/// Uses the digest that the platform finds files by. Returns null for an unknown platform.
 Hasher::Ptr createHasher(const QString& path, ModPlatform::ResourceProvider provider);
 Hasher::Ptr createHasher(const QString& path, const QString& algorithm);
 

@@ -13,7 +13,7 @@ LocalResourceUpdateTask::LocalResourceUpdateTask(const QDir& indexFolder, const 
 void LocalResourceUpdateTask::executeTask()
 {
     setStatus(tr("Updating index for resource:\n%1").arg(m_project.name));
-    // Not with those above it: without them, the instance was deleted.
+    // Don't create the parent folders: when they are missing, the instance was deleted.
     const QString path = m_indexFolder.absolutePath();
     if (!QDir().mkdir(path) && !QFileInfo(path).isDir()) {
         emitFailed(tr("Unable to create index directory at %1!").arg(path));

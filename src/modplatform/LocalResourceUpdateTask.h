@@ -6,8 +6,8 @@
 
 #include <QDir>
 
-/// Notes in the index folder of a resource folder which version of which project a file is, in place of what was noted
-/// of the file before. All is done when `start` returns.
+/// Writes the metadata file of an installed file, with its project and version, and replaces older metadata of that
+/// file. Runs synchronously: the task has ended when `start` returns.
 class LocalResourceUpdateTask : public Task
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ public:
     LocalResourceUpdateTask(const QDir& indexFolder, const ModPlatform::IndexedPack& project,
                             const ModPlatform::IndexedVersion& version);
 
-    /// Once it has succeeded.
+    /// The written metadata. Valid after the task has succeeded.
     const Packwiz::V1::Mod& record() const { return m_record; }
 
 protected:

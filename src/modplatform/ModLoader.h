@@ -7,7 +7,7 @@
 
 namespace ModPlatform {
 
-/// What loads mods into the game. The values are stored, and sent to the mod platforms.
+/// A mod loader, as a flag.
 enum ModLoaderType : quint16 {
     NeoForge = 1 << 0,
     Forge = 1 << 1,
@@ -27,15 +27,15 @@ Q_DECLARE_FLAGS(ModLoaderTypes, ModLoaderType)
 struct ModLoader
 {
     ModLoaderType type;
-    const char* name;                ///< on the platforms
-    const char* title = nullptr;     ///< for players, translated by its forms; null when they cannot choose it
-    const char* control = nullptr;   ///< begins the names of its check boxes and radio buttons
-    const char* uid = nullptr;       ///< of its component; null when the launcher cannot install it
-    const char* icon = nullptr;      ///< in the icon theme
-    const char* firstGame = nullptr; ///< its versions name no game, as they go with all from this one on
+    const char* name;                ///< the platforms' name
+    const char* title = nullptr;     ///< shown to players, translated by the forms; null when players cannot choose it
+    const char* control = nullptr;   ///< prefix of the object names of its check boxes and radio buttons
+    const char* uid = nullptr;       ///< id of its component; null when the launcher cannot install it
+    const char* icon = nullptr;      ///< name in the icon theme
+    const char* firstGame = nullptr; ///< the oldest game, for loaders whose versions work with all later ones
 };
 
-/// In the order in which players are offered them.
+/// In the order in which players see them.
 inline constexpr ModLoader modLoaders[] = {
     {NeoForge, "neoforge", "NeoForge", "neoForge", "net.neoforged", "neoforged"},
     {Forge, "forge", "Forge", "forge", "net.minecraftforge", "forge"},
@@ -51,7 +51,7 @@ inline constexpr ModLoader modLoaders[] = {
     {Cauldron, "cauldron"},
 };
 
-/// Null for anything but a single loader.
+/// Returns null unless `type` is a single loader.
 constexpr const ModLoader* findModLoader(ModLoaderType type)
 {
     for (const ModLoader& loader : modLoaders) {
@@ -61,15 +61,15 @@ constexpr const ModLoader* findModLoader(ModLoaderType type)
     return nullptr;
 }
 
-/// The single loaders in the set, without data packs. Versions for the first one are preferred.
+/// Splits the set into single loaders, without data packs, in order of preference.
 QList<ModLoaderType> modLoaderTypesToList(ModLoaderTypes flags);
 ModLoaderTypes modLoaderTypesFromList(const QList<ModLoaderType>& loaders);
-/// The platforms' names for all in the set, in the order of the table.
+/// The platforms' names of the loaders in the set, in the order of `modLoaders`.
 QStringList modLoaderNames(ModLoaderTypes flags);
 
-/// The name that the platforms use; empty for anything but a single loader.
+/// The platforms' name of a loader. Empty unless `type` is a single loader.
 QString getModLoaderAsString(ModLoaderType type);
-/// No loader for an unknown name, and for "datapack".
+/// Returns no loader for an unknown name and for "datapack".
 ModLoaderType getModLoaderFromString(const QString& type);
 
 } // namespace ModPlatform

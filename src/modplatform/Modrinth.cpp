@@ -18,7 +18,7 @@ using namespace ModPlatform;
 
 namespace {
 
-/// As the game itself names its version: the reverse of `ModrinthAPI::mapMCVersionToModrinth`.
+/// The game's own name for its version: the reverse of `ModrinthAPI::mapMCVersionToModrinth`.
 QString gameVersionName(QString version)
 {
     const bool isPreRelease = version.contains("-pre");
@@ -39,7 +39,7 @@ DependencyType dependencyType(const QString& name)
     return DependencyType::UNKNOWN;
 }
 
-/// Where none is marked, the first one counts.
+/// Returns the primary file, or the first one when none is marked as primary.
 QJsonObject mainFile(const QJsonArray& files)
 {
     for (const QJsonValue& file : files) {
@@ -49,11 +49,11 @@ QJsonObject mainFile(const QJsonArray& files)
     return files.first().toObject();
 }
 
-/// Data packs count as mods, and only their loader tells. A project can have both.
+/// Modrinth lists data packs as mods with the loader "datapack". A project can have both.
 QList<ResourceType> projectTypes(const QJsonObject& project)
 {
     const QString type = project["project_type"].toString();
-    const QJsonArray loaders = project["loaders"].toArray(); // which a search's hits don't have
+    const QJsonArray loaders = project["loaders"].toArray(); // missing in search results
     if (loaders.isEmpty())
         return {};
     static const QHash<QString, ResourceType> names = {{"mod", ResourceType::Mod},
@@ -76,11 +76,11 @@ bool isNamedFor(ModLoaderType loader, QString fileName)
     return fileName.contains(name, Qt::CaseInsensitive);
 }
 
-/// For the first of the loaders that any file is named for.
+/// Returns the file that has a loader in its name, preferring the first loader.
 std::optional<QJsonObject> fileForLoader(const QJsonArray& files, const QList<ModLoaderType>& loaders)
 {
     QJsonArray candidates = files;
-    candidates.prepend(mainFile(files)); // others may hold the source code
+    candidates.prepend(mainFile(files)); // preferred, as other files may contain source code
     for (const ModLoaderType loader : loaders) {
         for (const QJsonValue& file : candidates) {
             if (isNamedFor(loader, file["filename"].toString()))
@@ -90,15 +90,14 @@ std::optional<QJsonObject> fileForLoader(const QJsonArray& files, const QList<Mo
     return {};
 }
 
-/// What stays the same in the name of a variant: all but the number of its version, and others such as that of the
-/// game.
+/// The file name without version numbers, which is the same for a variant in each version of the project.
 QString variantName(QString fileName, const QString& versionNumber)
 {
     const QString number = versionNumber.isEmpty() ? QString() : QRegularExpression::escape(versionNumber) + '|';
     return fileName.remove(QRegularExpression("(?<!\\d)(" + number + "\\d+(\\.\\d+)+)(?!\\d)"));
 }
 
-/// The place of the file that is like the installed one; -1 when none is, or several.
+/// The index of the file that is the same variant as the installed one. -1 when there is none, or several.
 qsizetype findVariant(const QJsonArray& files, const IndexedVersion& installed, const QString& versionNumber)
 {
     QString name = installed.fileName;

@@ -5,31 +5,30 @@
 
 class QJsonObject;
 
-/// Reads what Modrinth answers. A missing or unfit member throws a `Json::JsonException`.
+/// Reads the answers of Modrinth. Throws a `Json::JsonException` when a required member is missing or invalid.
 namespace Modrinth {
 
-/// From a project, or from a search's hit.
+/// Reads a project, or a search result.
 void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
-/// From a project.
+/// Reads the extra data of a project.
 void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 
-/// A version may have a file for each loader: this takes the one that is named for one of `loaders`, of which the best
-/// comes first, else the main one.
-/// Without a file to download, or a version of the game, the record has no `fileId`.
+/// Reads a version. Of several files, takes the one whose name contains one of `loaders`, preferring the first loader,
+/// else the primary file. The record has no `fileId` when there is no file to download or no version of the game.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                    const QString& preferredHashType = QStringLiteral("sha512"),
                                                    const QList<ModPlatform::ModLoaderType>& loaders = {});
 
-/// The same version without its other files, such as those for other loaders. All stay if none has this hash.
+/// Returns the version with only the file that has this hash, or unchanged when there is no such file.
 QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash);
 
-/// The same version for who has `installed`, a file of the project. A version may have variants, such as in two
-/// colours: then that one counts as its main file. The installed file stays alone if it is among them, and not made for
-/// others than these loaders.
+/// Returns the version with the right file for an instance that has `installed`, another file of the project. A version
+/// may have variants, such as two colours: the one most like `installed` becomes the primary file. If the version
+/// contains `installed` itself, only that file stays, unless just other files are for these loaders.
 QJsonObject withVariant(QJsonObject version, const ModPlatform::IndexedVersion& installed,
                         const QList<ModPlatform::ModLoaderType>& loaders);
 
 } // namespace Modrinth
 
-/// Whether a side that is "required", "optional" or "unsupported" gets the file.
+/// Whether the file is needed on a side with this value: "required", "optional" or "unsupported".
 bool shouldDownloadOnSide(const QString& side);

@@ -13,7 +13,7 @@ using Net::JsonRequest;
 
 namespace {
 
-/// Modrinth has no mods for Cauldron.
+/// The names of the loaders, without Cauldron, for which Modrinth has no mods.
 QStringList modrinthLoaderKeys(ModLoaderTypes loaders)
 {
     return modLoaderNames(loaders.setFlag(ModPlatform::Cauldron, false));
@@ -46,13 +46,13 @@ QString modrinthProjectType(ModPlatform::ResourceType type)
     }
 }
 
-/// A list within an address.
+/// Encodes a list for a URL.
 QString modrinthList(const QJsonArray& list)
 {
     return QUrl::toPercentEncoding(QJsonDocument(list).toJson(QJsonDocument::Compact), "[],:");
 }
 
-/// An empty list would count as no filter.
+/// Encodes the names for a filter. For an empty list, it matches nothing: Modrinth would ignore an empty filter.
 QString modrinthFilter(const QStringList& names)
 {
     return modrinthList(QJsonArray::fromStringList(names.isEmpty() ? QStringList("") : names));
@@ -196,7 +196,7 @@ QList<ResourceAPI::SortingMethod> ModrinthAPI::getSortingMethods() const
             {5, "updated", QObject::tr("Sort by Last Updated")}};
 }
 
-/// The name in the project's address serves as well.
+/// Modrinth also accepts the project's slug as an id.
 bool ModrinthAPI::canBeId(const QString& text) const
 {
     return !text.isEmpty();

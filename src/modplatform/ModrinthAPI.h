@@ -7,23 +7,23 @@
 class ModrinthAPI : public ResourceAPI
 {
 public:
-    /// Whether there are files for any of the loaders.
+    /// Whether Modrinth has files for any of the loaders.
     static bool supportsModLoaders(ModPlatform::ModLoaderTypes loaders);
-    /// As Modrinth names the game's version: "1.14 Pre-Release 2" is "1.14-pre2" there.
+    /// Modrinth's name for a version of the game: "1.14 Pre-Release 2" is "1.14-pre2" there.
     static QString mapMCVersionToModrinth(const Version& version);
 
-    /// The versions that have files with these hashes, by hash. `algorithm` is one of `ProviderCapabilities::hashType`.
-    /// The player is not asked to try again.
+    /// Requests the versions that contain files with these hashes, by hash. `algorithm` is one of
+    /// `ProviderCapabilities::hashType`. Fails without asking the player to retry.
     static Net::JsonRequest::Ptr currentVersions(const QStringList& hashes, const QString& algorithm);
 
-    /// The newest versions of the projects that have the files, by hash.
+    /// Requests the newest versions of the projects that files with these hashes belong to, by hash.
     static Net::JsonRequest::Ptr latestVersions(const QStringList& hashes, const QString& algorithm,
                                                 const std::optional<QList<Version>>& mcVersions,
                                                 std::optional<ModPlatform::ModLoaderTypes> loaders);
 
-    /// Of all types of projects.
+    /// Requests the categories for all types of projects.
     static Net::JsonRequest::Ptr getModCategories();
-    /// Reads the answer to this for one type: "mod", "modpack"... Categories behind an unreadable one are left out.
+    /// Reads the categories for one type ("mod", "modpack"...) from that answer, up to the first invalid category.
     static QList<ModPlatform::Category> loadCategories(const QJsonDocument& answer, const QString& projectType);
     static QList<ModPlatform::Category> loadModCategories(const QJsonDocument& answer);
 
@@ -46,6 +46,6 @@ public:
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
 
 private:
-    friend class ResourceAPI; // makes the only one
+    friend class ResourceAPI; // creates the only instance
     ModrinthAPI() = default;
 };

@@ -3,14 +3,14 @@
 
 #include <QStringList>
 
-/// Lists of the files that a modpack put into the game folder besides its downloads, so that the next version of the
-/// pack can take them away. The list `name` is the file "<name>.txt" in the folder `parent`.
+/// Lists of the files that a modpack put into the game folder besides its downloads, so that an update of the pack can
+/// remove them. The list `name` is the file "<name>.txt" in the folder `parent`.
 namespace Override {
 
-/// Lists all files of the folder. A failure is logged.
+/// Writes a list of all files in `overridesFolder`. Only logs errors.
 void createOverrides(const QString& name, const QString& parent, const QString& overridesFolder);
 
-/// Paths relative to the game folder. An entry can be empty, but none leads out of that folder.
+/// Returns paths relative to the game folder. Entries can be empty, but never lead out of that folder.
 QStringList readOverrides(const QString& name, const QString& parent);
 
 } // namespace Override

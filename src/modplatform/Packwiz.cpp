@@ -30,7 +30,7 @@ QStringList ascendingVersions(QStringList texts)
     return texts;
 }
 
-/// Empty when the record does not say which file of which project it is about.
+/// The table with the ids of project and file. Empty when one is missing.
 toml::table providerTable(const Mod& mod)
 {
     if (mod.provider == ResourceProvider::CurseForge) {
@@ -93,7 +93,7 @@ bool readsAs(const std::string& text, const toml::table& table)
     }
 }
 
-/// The library does not escape quotes in texts of several lines, so that a project's title could write keys of its own.
+/// Formats the table. The library does not escape quotes in multi-line strings, so a project's title could add keys.
 std::string inQuotes(const toml::table& table)
 {
     std::ostringstream stream;

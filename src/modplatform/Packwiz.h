@@ -5,18 +5,18 @@
 
 #include <QUrl>
 
-/// The format of the metadata files of installed resources, which tell where each came from. `ResourceRecords` owns the
+/// The format of the metadata files, which store the origin of installed resources. `ResourceRecords` manages the
 /// files.
 namespace Packwiz::V1 {
 
 struct Mod
 {
-    QString slug; ///< the name of its file, without ".pw.toml"
+    QString slug; ///< the name of the metadata file without ".pw.toml"
     QString name;
     QString filename; ///< of the resource, never with ".disabled"
     ModPlatform::Side side = ModPlatform::Side::Both;
     ModPlatform::ModLoaderTypes loaders;
-    QStringList mcVersions; ///< ascending, each once
+    QStringList mcVersions; ///< sorted, without duplicates
     ModPlatform::IndexedVersionType releaseType;
 
     QString mode; ///< "url" or "metadata:curseforge"
@@ -25,8 +25,8 @@ struct Mod
     QString hash;
 
     ModPlatform::ResourceProvider provider = ModPlatform::ResourceProvider::Modrinth;
-    QVariant fileId;    ///< a number for CurseForge, else a text
-    QVariant projectId; ///< likewise
+    QVariant fileId;    ///< a number for CurseForge, a string for Modrinth
+    QVariant projectId; ///< a number or string, too
     QString versionNumber;
     QList<ModPlatform::Dependency> dependencies;
 
@@ -35,11 +35,11 @@ struct Mod
 };
 
 Mod createModFormat(const ModPlatform::IndexedPack& pack, const ModPlatform::IndexedVersion& version);
-/// The content of its file. Empty when the record does not say which file of which project it is about.
+/// Returns the content of the metadata file. Empty when the id of the project or file is missing.
 QByteArray toText(const Mod& mod);
-/// Invalid when it does not say where the resource came from; it may still name its file. Throws when it is no TOML.
+/// Parses a metadata file. Returns an invalid record when the origin is missing. Throws when the text is no TOML.
 Mod fromText(const QByteArray& text, const QString& slug);
-/// The version that the record is about, as far as it tells.
+/// Returns the installed version, with all that the metadata contains.
 ModPlatform::IndexedVersion versionOf(const Mod& mod);
 
 } // namespace Packwiz::V1

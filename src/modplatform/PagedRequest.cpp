@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr qint64 mostEntries = 10'000; // the service refuses to go further
+constexpr qint64 mostEntries = 10'000; // the service refuses requests beyond this
 
 } // namespace
 
@@ -38,7 +38,7 @@ void PagedRequest::emitSucceeded()
 
 void PagedRequest::requestRest(int pageSize, int total)
 {
-    // Each page may ask the player to try again, so that only one should run at a time.
+    // Each page may ask the player to retry, so only one runs at a time.
     const int width = m_asksRetry ? 1 : AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt();
     m_rest = makeShared<ConcurrentTask>(objectName(), width);
     for (int index = pageSize; index < total; index += pageSize) {
@@ -46,7 +46,7 @@ void PagedRequest::requestRest(int pageSize, int total)
         connect(page.get(), &Task::failed, this, [this, page = page.get()] { failWith(*page); });
         connect(page.get(), &Task::succeeded, this, [this, page = page.get()] {
             const QJsonValue first = page->answer()["data"][0];
-            if (first.isUndefined() || first == m_answer["data"][0]) // there are fewer than the service says
+            if (first.isUndefined() || first == m_answer["data"][0]) // the list is shorter than the service says
                 m_rest->clear();
         });
         m_pages.append(page);
@@ -90,7 +90,7 @@ void PagedRequest::cancelJob()
     JsonRequest::cancelJob();
 }
 
-/// A file that is published meanwhile moves others to the next page, where they come again.
+/// Joins the pages without duplicates: a file published meanwhile moves others to the next page.
 void PagedRequest::joinPages()
 {
     QJsonArray all;

@@ -5,8 +5,8 @@
 
 class ConcurrentTask;
 
-/// A list that the service may give in pages, as CurseForge does with 50 files at a time. Where "pagination" tells of
-/// more than came, it asks for them as well, and then answers as if all had come at once. One lost page is a failure.
+/// Requests a list that the service may split into pages, as CurseForge does with 50 files each. Uses "pagination" to
+/// request the other pages, and joins them into one answer. Fails when any page fails.
 class PagedRequest : public Net::JsonRequest
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ public:
     static Ptr get(const QString& name, const QUrl& url);
 
 protected slots:
-    /// Called when the first page has come.
+    /// Called when the first page has arrived. Requests the others, if any.
     void emitSucceeded() override;
 
 protected:
@@ -30,6 +30,6 @@ private:
     void joinPages();
 
     const QUrl m_url;
-    QList<Ptr> m_pages; ///< all but the first
+    QList<Ptr> m_pages; ///< all pages but the first
     shared_qobject_ptr<ConcurrentTask> m_rest;
 };

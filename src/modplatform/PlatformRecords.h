@@ -11,8 +11,8 @@
 
 #include <memory>
 
-/// What CurseForge and Modrinth tell of projects and their files, in one vocabulary. The values of the enumerations are
-/// stored and compared as numbers. A text that is not known becomes the neutral value; nothing here fails.
+/// Common types for the projects and files of CurseForge and Modrinth. Unknown strings are read as the neutral value,
+/// without an error.
 namespace ModPlatform {
 
 enum class ResourceProvider : quint8 { Modrinth, CurseForge };
@@ -21,7 +21,7 @@ enum class Side : quint8 { NoSide, Client, Server, Both };
 
 enum class DependencyType : quint8 { REQUIRED, OPTIONAL, INCOMPATIBLE, EMBEDDED, TOOL, INCLUDE, UNKNOWN };
 
-/// What a project or a file is. Not to be confused with `::ResourceType`, the shape of a file.
+/// The type of a project or a file. Not to be confused with `::ResourceType`, such as a ZIP file or a folder.
 enum class ResourceType : quint32 {
     Mod = 0,
     ResourcePack = 1,
@@ -40,7 +40,7 @@ public:
 
     constexpr IndexedVersionType(Type type = Unknown) : m_type(type) {}
 
-    /// Only "release", "beta" and "alpha" are known, in this case.
+    /// Only accepts "release", "beta" and "alpha" in lower case. Anything else is `Unknown`.
     static IndexedVersionType fromString(const QString& text);
     QString toString() const;
 
@@ -51,29 +51,29 @@ private:
 };
 
 namespace ProviderCapabilities {
-/// The key of the provider in metadata files. Null for any other value.
+/// The provider's key in metadata files. Null for an invalid value.
 const char* name(ResourceProvider provider);
 QString readableName(ResourceProvider provider);
-/// The digests by which the provider knows its files, the best one first.
+/// The names of the digests that the provider identifies files by, the best one first.
 QStringList hashType(ResourceProvider provider);
 } // namespace ProviderCapabilities
 
 namespace SideUtils {
 QString toString(Side side);
-/// Whatever names no single side is for both.
+/// Returns `Both` for anything but "client" and "server".
 Side fromString(const QString& text);
 } // namespace SideUtils
 
 namespace DependencyTypeUtils {
 QString toString(DependencyType type);
-/// In any case.
+/// Case-insensitive.
 DependencyType fromString(const QString& text);
 } // namespace DependencyTypeUtils
 
 namespace ResourceTypeUtils {
-/// For the player. Modpacks have none.
+/// The name shown to players. Empty for modpacks.
 QString getName(ResourceType type);
-/// The types as which a file that the player opens can be put into an instance.
+/// The types of files that players can import into an instance.
 inline const QSet<ResourceType> importableTypes = {ResourceType::DataPack,    ResourceType::ResourcePack,
                                                    ResourceType::TexturePack, ResourceType::ShaderPack,
                                                    ResourceType::WorldSave,   ResourceType::Mod};
@@ -95,7 +95,7 @@ struct DonationLink
     QString url;
 };
 
-/// What only a request for the single project tells.
+/// Details that search results lack, so that they need a request for the single project.
 struct ExtraPackData
 {
     QList<DonationLink> donationLinks;
@@ -114,13 +114,13 @@ struct Category
     QString id;
 };
 
-/// Ids of projects and files are numbers on CurseForge and texts on Modrinth. The id of a dependency that was read from
-/// a metadata file is always a text.
+/// Ids of projects and files are numbers on CurseForge and strings on Modrinth. The id of a dependency that was read
+/// from a metadata file is always a string.
 struct Dependency
 {
     QVariant projectId = {};
     DependencyType type = DependencyType::REQUIRED;
-    QString version = {}; ///< the id of the one version that will do; empty when any will
+    QString version = {}; ///< the id of the required version; empty when any will do
 
     bool operator==(const Dependency&) const = default;
 };
@@ -129,7 +129,7 @@ struct Dependency
 struct IndexedVersion
 {
     QVariant projectId;
-    QVariant fileId; ///< null for what is no version at all
+    QVariant fileId; ///< null when no version was found
     QString versionName;
     QString versionNumber;
     IndexedVersionType versionType;
@@ -144,12 +144,12 @@ struct IndexedVersion
     QList<Dependency> dependencies;
     Side side = Side::NoSide;
 
-    bool isCurrentlySelected = false; ///< for download
+    bool isCurrentlySelected = false; ///< by the player, for download
 };
 
-/// How lists name a version: "Lantern Trails 1.1 for 1.20.1 — 1.1.0 [release]", without what its name says already.
+/// The version's text in lists: "Lantern Trails 1.1 for 1.20.1 — 1.1.0 [release]". Leaves out what the name contains.
 QString versionDisplayText(const IndexedVersion& version);
-/// Beside the name of its project. CurseForge has no numbers.
+/// For use next to the project's name. CurseForge has no version numbers.
 QString versionNumberOrName(const IndexedVersion& version);
 
 struct IndexedPack
@@ -162,10 +162,10 @@ struct IndexedPack
     QString slug;
     QString description;
     QList<ProjectAuthor> authors;
-    QString logoName; ///< under which the picture is cached
+    QString logoName; ///< the name of the cached picture
     QString logoUrl;
     QString websiteUrl;
-    QList<ResourceType> types; ///< as which it is offered; empty when the platform does not tell
+    QList<ResourceType> types; ///< empty when the platform did not send them
     Side side = Side::NoSide;
 
     bool versionsLoaded = false;

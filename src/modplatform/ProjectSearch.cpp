@@ -45,7 +45,7 @@ void ProjectSearch::fetchMore()
         requestNext();
 }
 
-/// Asks on the next turn of the event loop: `m_makeArguments` may handle events, in which our caller can be deleted.
+/// Sends the request from the event loop: `m_makeArguments` may process events, which may delete our caller.
 void ProjectSearch::requestNext()
 {
     m_state = State::Running;
@@ -95,14 +95,14 @@ void ProjectSearch::searchForIdAsText()
     requestNext();
 }
 
-/// No handler is called for a request that was stopped.
+/// Creates the callbacks for a request. They do nothing when `stop` has aborted it.
 template <typename T>
 ResourceAPI::Callback<T> ProjectSearch::handlers(void (ProjectSearch::*onSucceed)(T& result))
 {
     return {[this, onSucceed](T& result) { (this->*onSucceed)(result); },
             [this](const QString& reason, int code) { fail(reason, code); },
             [this] {
-                if (!m_request) // we have stopped it
+                if (!m_request) // aborted by `stop`
                     return;
                 qCritical() << "A search was aborted by an unknown reason!";
                 restart();
@@ -111,9 +111,9 @@ ResourceAPI::Callback<T> ProjectSearch::handlers(void (ProjectSearch::*onSucceed
 
 void ProjectSearch::start(const Net::JsonRequest::Ptr& request)
 {
-    if (!request) // has failed already
+    if (!request) // null when the request has already failed
         return;
-    request->setAskRetry(false); // searching again is as easy
+    request->setAskRetry(false); // players can just search again
     m_request = request;
     emit requested(request.get());
     request->start();
@@ -127,7 +127,7 @@ void ProjectSearch::stop()
 
 void ProjectSearch::receivePage(Projects& projects)
 {
-    // Projects that could not be read count too.
+    // Count the projects in the answer, as `projects` lacks the unreadable ones.
     const auto request = std::exchange(m_request, {});
     const bool isLast = m_api.documentToArray(request->answer()).size() < projectsPerPage;
     m_state = isLast ? State::Finished : State::MoreAvailable;
@@ -160,7 +160,7 @@ void ProjectSearch::fail(const QString& reason, int code)
     announceEnd();
 }
 
-/// Says nothing when a listener has asked for more already.
+/// Emits `ended`, unless a listener has already requested more.
 void ProjectSearch::announceEnd()
 {
     if (!isRunning())

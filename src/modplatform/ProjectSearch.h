@@ -5,8 +5,8 @@
 
 #include <QObject>
 
-/// What a player searches for on one mod platform, a page at a time and with one request at a time. "#" with an id
-/// behind it finds that one project; when there is none of the wanted type, it is searched for as any other text.
+/// Searches one mod platform for projects, page by page, with one request at a time. "#" with an id finds that project.
+/// When no project of the wanted type has the id, it is searched for as text.
 class ProjectSearch : public QObject
 {
     Q_OBJECT
@@ -14,17 +14,17 @@ class ProjectSearch : public QObject
 public:
     using Projects = QList<ModPlatform::IndexedPack::Ptr>;
 
-    /// `makeArguments` is asked before each page, for all but its text and offset. It may handle events.
+    /// `makeArguments` is called before each page, for all arguments but text and offset. It may process events.
     ProjectSearch(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type,
                   std::function<ResourceAPI::SearchArgs()> makeArguments);
     ~ProjectSearch() override;
 
-    /// From now on an id finds its project whatever that is.
+    /// Makes a search for an id find projects of any type.
     void findAnyType() { m_type.reset(); }
 
-    /// Starts anew for another text, or when other arguments have changed. Else it goes on where it has failed.
+    /// Restarts when the text or other arguments have changed. Otherwise only repeats a failed request.
     void search(const QString& text, bool haveArgumentsChanged);
-    /// From the first page, whatever is under way.
+    /// Aborts a running request, and requests the first page.
     void restart();
 
     bool isRunning() const { return m_state == State::Running; }
@@ -32,16 +32,16 @@ public:
     void fetchMore();
 
 signals:
-    /// What was found before is out of date.
+    /// Emitted when a new search starts, so that earlier results are outdated.
     void restarted();
-    /// Each request, just before it starts.
+    /// Emitted before each request starts.
     void requested(Net::JsonRequest* request);
     void pageFound(const ProjectSearch::Projects& projects);
-    /// The one that was asked for by its id.
+    /// Emitted for a search by id.
     void projectFound(const ModPlatform::IndexedPack::Ptr& project);
-    /// With a reason for the player, and the HTTP status or -1.
+    /// `reason` is for the player, `code` is the HTTP status or -1.
     void failed(const QString& reason, int code);
-    /// Nothing is under way any more. Comes after what was found, or has failed.
+    /// Emitted after the results or the failure, unless a listener has started another request.
     void ended();
 
 private:
@@ -70,5 +70,5 @@ private:
     bool m_isNoId = false; ///< the text looks like an id, but no project of the type has it
     int m_offset = 0;
     int m_requestCount = 0;
-    Net::JsonRequest::Ptr m_request; ///< null once we no longer want it
+    Net::JsonRequest::Ptr m_request; ///< null when no answer is expected
 };

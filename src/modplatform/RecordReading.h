@@ -5,13 +5,13 @@
 
 class QJsonObject;
 
-/// What the readers of both platforms' answers have in common.
+/// Helpers for reading the answers of both platforms.
 namespace ModPlatform {
 
-/// Of the few loaders that files are marked with; no loader for any other name.
+/// The loader by its name. Returns no loader for names that files are not marked with.
 ModLoaderTypes loaderOfFile(const QString& name);
 
-/// Empty when there is none; without the slash that it may end in.
+/// Reads a URL, without a trailing slash. Empty when there is none.
 QString readLink(const QJsonObject& object, const QString& key);
 
 void sortNewestFirst(QList<IndexedVersion>& versions);

@@ -8,7 +8,7 @@ namespace ModPlatform {
 
 namespace {
 
-/// How well versions fit the instance, by their games and loaders.
+/// Ranks versions by how well their games and loaders fit the instance.
 class Ranking
 {
 public:
@@ -29,7 +29,7 @@ public:
             m_otherLoaders = installed->loaders;
     }
 
-    /// The lower, the better. Versions that name no loader come last, unless the project is for one loader anyway.
+    /// Lower ranks are better. Versions without a loader come last, unless all others are for the same one.
     qsizetype rank(const IndexedVersion& version) const
     {
         if (!isForGame(version))
@@ -38,8 +38,8 @@ public:
         return rank == unfit && !version.loaders ? m_others + 1 : rank;
     }
 
-    /// Whether the installed version may only give way to newer ones. What is for another loader may give way to any
-    /// that is for the instance's own.
+    /// Whether the installed version may only be replaced by newer ones. One for another loader may also be replaced by
+    /// an older version for the instance's loaders.
     bool outlasts(const IndexedVersion& installed, const IndexedVersion& other) const
     {
         const qsizetype installedRank = rank(installed);
@@ -64,12 +64,12 @@ private:
 
     QStringList m_games;
     const QList<ModLoaderType> m_loaders;
-    const qsizetype m_others;      ///< the rank of versions for other loaders; those that name none come behind
-    ModLoaderTypes m_otherLoaders; ///< of the installed version, where that is for none of the wanted ones
-    ModLoaderTypes m_onlyLoader;   ///< that any version names
+    const qsizetype m_others;      ///< the rank of versions for other loaders; those without a loader come next
+    ModLoaderTypes m_otherLoaders; ///< the loaders of the installed version, if it is for none of the wanted ones
+    ModLoaderTypes m_onlyLoader;   ///< the loader of all versions, if they have only one
 };
 
-/// What the platform tells of the installed version, else what is known of it. Null when nothing is installed.
+/// Returns the installed version as the platform lists it, else as the wish has it. Null when nothing is installed.
 const IndexedVersion* findInstalled(const QList<IndexedVersion>& versions, const VersionWish& wish)
 {
     if (!wish.installed)
@@ -79,7 +79,7 @@ const IndexedVersion* findInstalled(const QList<IndexedVersion>& versions, const
     return found != versions.end() ? &*found : &*wish.installed;
 }
 
-/// A file that its platform does not list any more has no date, but CurseForge counts its files up.
+/// Compares dates. Files that are no longer listed have none, but the ids of CurseForge are ascending.
 bool isOlder(const IndexedVersion& one, const IndexedVersion& other)
 {
     if (one.date.isEmpty() || other.date.isEmpty())

@@ -7,23 +7,23 @@
 
 namespace ModPlatform {
 
-/// What a version of a project is wanted for. What is left empty lets every version pass.
+/// The criteria for choosing a version of a project. Empty ones accept every version.
 struct VersionWish
 {
-    QStringList games = {};            ///< names of the instance's game; a version has to name one of them
-    QList<ModLoaderType> loaders = {}; ///< the instance's own, then those whose mods it can use too
+    QStringList games = {};            ///< names of the instance's game version; a version must support one of them
+    QList<ModLoaderType> loaders = {}; ///< the instance's loaders, then others whose mods work with them
     QList<IndexedVersionType> types = {};
-    std::optional<IndexedVersion> installed = {}; ///< as far as it is known; of the same project
+    std::optional<IndexedVersion> installed = {}; ///< the project's installed version, possibly incomplete
 };
 
-/// Chooses the version of a project that an instance gets: for a new file, for an update, and for what mods need.
+/// Chooses the version of a project that an instance gets: for a new file, an update, or a dependency.
 ///
-/// The newest one for the first of the loaders that has any. It is never older than what is installed, as long as that
-/// fits; other loaders count only where the installed file is for none of the wanted ones. The installed version itself
-/// when there is nothing better (`isSameVersion`). Nothing when no version fits.
+/// Returns the newest version for the first loader that has any, but none older than the installed version if that
+/// fits. Versions for other loaders are only considered when the installed file is for none of the wanted ones. Returns
+/// the installed version (`isSameVersion`) when there is nothing better, and nothing when no version fits.
 std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish);
 
-/// Whether they are one version. A version can have several files, and some files are uploaded twice.
+/// Whether both have the same id or hash: a version can have several files, and some files are uploaded twice.
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other);
 
 } // namespace ModPlatform
