@@ -6,7 +6,7 @@
 
 #include <array>
 
-/// Where a picture of an instance icon comes from. The higher value wins.
+/// The source of an icon's picture. Higher values take precedence.
 enum class IconType {
     BuiltIn, ///< the icon theme
     File,    ///< a file of the player
@@ -22,7 +22,7 @@ struct IconImage
     QString filePath;
 };
 
-/// An icon that players choose for an instance by its key. It can hold a picture of each type and shows the best one.
+/// An instance icon, which players choose by its key. Has a picture of each type at most, and shows the highest one.
 struct BWRIcon
 {
     IconType type() const { return currentType; }

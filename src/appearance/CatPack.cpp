@@ -17,7 +17,7 @@ PartialDate partialDate(const QJsonObject& date)
     return {std::clamp(date["month"].toInt(1), 1, 12), std::clamp(date["day"].toInt(1), 1, 31)};
 }
 
-/// The last day of the month when it has fewer days.
+/// Returns the last day of the month when `day` is later than that.
 QDate ensureDay(int year, int month, int day)
 {
     return {year, month, std::min(day, QDate(year, month, 1).daysInMonth())};
@@ -27,7 +27,7 @@ bool isWithin(const QDate& date, const PartialDate& first, const PartialDate& la
 {
     QDate start = ensureDay(date.year(), first.month, first.day);
     QDate end = ensureDay(date.year(), last.month, last.day);
-    if (end < start) { // over the new year
+    if (end < start) { // the period spans the new year
         if (end < date)
             end = end.addYears(1);
         else
@@ -47,7 +47,7 @@ QString pictureOfTheDay(const QDir& folder, const QDate& date)
     return pictures[index].absoluteFilePath();
 }
 
-/// Players get packs from strangers, so a path must not lead out of the folder of its pack.
+/// Reads a path. Throws when it is outside of the pack's folder, as packs may come from strangers.
 QString pathInPack(const QString& folder, const QJsonObject& object, const QString& key, const QString& what)
 {
     const QString path = FS::PathCombine(folder, Json::requireIsType<QString>(object, key, what));

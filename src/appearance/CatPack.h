@@ -6,7 +6,7 @@
 #include <QList>
 #include <QStringList>
 
-/// A choice for the background picture, "the cat". Which picture it shows may depend on the day.
+/// A choice for the background picture, "the cat". The picture may depend on the date.
 class CatPack
 {
 public:
@@ -14,11 +14,11 @@ public:
 
     virtual QString id() const = 0;
     virtual QString name() const = 0;
-    /// Today's picture.
+    /// The path of today's picture.
     virtual QString path() const = 0;
 };
 
-/// A figure that is compiled in, and dressed for Christmas, Halloween and the launcher's birthday.
+/// A built-in picture, with variants for Christmas, Halloween and the launcher's birthday.
 class BasicCatPack : public CatPack
 {
 public:
@@ -55,12 +55,12 @@ struct PartialDate
     int day;
 };
 
-/// A folder with a manifest, "catpack.json". It names a picture, or a folder whose pictures take turns day by day
-/// (at random in a folder named "random"), and pictures for parts of the year.
+/// A folder with a manifest, "catpack.json". The manifest names a picture, or a folder with a picture for each day (a
+/// random one if the folder is called "random"), and pictures for parts of the year.
 class JsonCatPack : public BasicCatPack
 {
 public:
-    /// Throws when the manifest cannot be read, lacks something, or names a path outside of its folder.
+    /// Throws when the manifest is invalid or contains a path outside of its folder.
     explicit JsonCatPack(const QFileInfo& manifest);
 
     using BasicCatPack::path;
@@ -78,5 +78,5 @@ private:
     QList<Variant> m_variants;
 };
 
-/// Name filters for all pictures that can be shown.
+/// Name filters for all image formats that Qt can read.
 QStringList pictureNameFilters();

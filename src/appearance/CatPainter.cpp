@@ -29,7 +29,7 @@ CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
 
 void CatPainter::pauseMovie()
 {
-    // Frames without a duration, or slow to read, would leave the processor no time for anything else.
+    // Frames without a duration, or slow to decode, would keep the main thread busy all the time.
     if (m_movie->nextFrameDelay() < m_pause.interval())
         m_pause.start();
     const bool isSeen = std::exchange(m_isPainted, false);
@@ -42,7 +42,7 @@ void CatPainter::continueMovie()
         m_movie->setPaused(false);
 }
 
-/// A large one takes long, and the start of the launcher would wait for it.
+/// Reads the picture on a worker thread, as a large one would delay the start of the launcher.
 void CatPainter::readPicture(const QString& path)
 {
     auto* const reading = new WorkerTask<QImage>([path] {
@@ -75,7 +75,7 @@ void CatPainter::paint(QPainter* painter, const QRect& rect)
     else if (fit == "fit")
         size = frame.size().scaled(size.boundedTo(frame.size()), Qt::KeepAspectRatio);
 
-    // Scaled to the pixels of the screen: a picture of the widget's size looks blurred on a sharp screen.
+    // Scale to physical pixels, as the picture would look blurred on a high-DPI screen.
     const QSize pixels = (QSizeF(size) * painter->device()->devicePixelRatioF()).toSize().expandedTo({1, 1});
     if (m_scaledFrame != frame.cacheKey() || m_scaled.size() != pixels) {
         m_scaled = frame.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

@@ -8,9 +8,8 @@
 class QMovie;
 class QPainter;
 
-/// Paints the background picture into the lower right corner of a view, which repaints on each `updateFrame`.
-/// The settings CatFit and CatOpacity take effect with the next painting. A picture that moves stands still when nobody
-/// paints it, and goes on with the next painting.
+/// Paints the background picture into the lower right corner of a view, which repaints on each `updateFrame`. The
+/// settings CatFit and CatOpacity take effect with the next `paint`. An animation pauses while nobody paints it.
 class CatPainter : public QObject
 {
     Q_OBJECT
@@ -29,11 +28,11 @@ private:
     void continueMovie();
 
     QPixmap m_image;
-    QMovie* m_movie = nullptr; ///< null when the picture stands still
-    QTimer m_pause;            ///< runs after a frame that comes too early for the next
-    bool m_isPainted = false;  ///< since the last frame
+    QMovie* m_movie = nullptr; ///< null unless the picture is animated
+    QTimer m_pause;            ///< delays the next frame when it would come too early
+    bool m_isPainted = false;  ///< whether the current frame was painted
 
-    // What was painted last, because scaling a large picture takes long.
+    // The last painted picture, as scaling a large one is slow.
     QPixmap m_scaled;
     qint64 m_scaledFrame = 0;
 };

@@ -9,7 +9,7 @@
 
 void ITheme::apply(bool)
 {
-    // The old style sheet goes first: Qt would wrap the new style for it.
+    // Remove the old style sheet first, as Qt would wrap the new style in a proxy for it.
     qApp->setStyleSheet({});
     QApplication::setStyle(new HintOverrideProxyStyle(QStyleFactory::create(qtTheme())));
     QApplication::setPalette(colorScheme());
@@ -73,7 +73,7 @@ QPalette BrightTheme::colorScheme() const
     palette.setColor(QPalette::Highlight, {0x89, 0xcf, 0x54});
     palette.setColor(QPalette::HighlightedText, Qt::black);
     palette = fadeInactive(palette, fadeAmount(), fadeColor());
-    palette.setColor(QPalette::Disabled, QPalette::Base, {0xf0, 0xf0, 0xf0}); // else an empty field looks usable
+    palette.setColor(QPalette::Disabled, QPalette::Base, {0xf0, 0xf0, 0xf0}); // otherwise an empty field looks enabled
     return palette;
 }
 
@@ -88,7 +88,7 @@ int HintOverrideProxyStyle::styleHint(StyleHint hint, const QStyleOption* option
     switch (hint) {
     case SH_ItemView_ActivateItemOnSingleClick:
         return 0;
-    case SH_Slider_AbsoluteSetButtons: // a click into the groove brings the handle there
+    case SH_Slider_AbsoluteSetButtons: // a click into the groove moves the handle there
         return Qt::LeftButton | Qt::MiddleButton;
     case SH_Slider_PageSetButtons:
         return Qt::RightButton;

@@ -7,7 +7,7 @@
 #include <QProxyStyle>
 #include <QStringList>
 
-/// How the whole application looks.
+/// The appearance of the whole application.
 class ITheme
 {
 public:
@@ -23,14 +23,14 @@ public:
     /// The name of the Qt style that draws the widgets.
     virtual QString qtTheme() const = 0;
     virtual QPalette colorScheme() const = 0;
-    /// What disabled widgets fade into, and how far, from 0 to 1.
+    /// The colour that is mixed into the colours of disabled widgets, and its share, from 0 to 1.
     virtual QColor fadeColor() const = 0;
     virtual double fadeAmount() const = 0;
     virtual LogColors logColors() const { return defaultLogColors(colorScheme()); }
     /// Where paths that begin with "theme:" are looked up.
     virtual QStringList resourceSearchPaths() const { return {}; }
 
-    /// The palette with the colours of disabled widgets made from those of active ones.
+    /// Returns the palette with colours for disabled widgets, mixed from those of active ones.
     static QPalette fadeInactive(QPalette palette, double amount, const QColor& color);
     static LogColors defaultLogColors(const QPalette& palette);
 };
@@ -58,11 +58,11 @@ public:
 class HintOverrideProxyStyle : public QProxyStyle
 {
 public:
-    /// Owns the base. Without one it stands for the desktop's own style.
+    /// Owns `base`. With null, uses the desktop's own style.
     explicit HintOverrideProxyStyle(QStyle* base);
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* returnData) const override;
-    /// Selected pictures keep their colours, by which players know them.
+    /// Keeps the colours of selected pictures, so that players recognise them.
     QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& picture, const QStyleOption* option) const override;
 };

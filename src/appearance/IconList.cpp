@@ -87,16 +87,16 @@ QString IconList::installIcon(const QString& file, const QString& name)
     return key;
 }
 
-/// Empty when no icon shows this picture.
+/// The key of an icon with the same content, or empty.
 QString IconList::keyOfPicture(const QString& file) const
 {
     const auto shown = std::find_if(m_entries.begin(), m_entries.end(), [&file](const BWRIcon& icon) {
-        return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // that key shows grass
+        return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // this key shows "grass"
     });
     return shown == m_entries.end() ? QString() : shown->key;
 }
 
-/// Many pictures are called "icon", and some like one that is built in. `suffix` is for names without one.
+/// An unused path for a new icon, with a number where the key is taken. `suffix` is for names without one.
 QString IconList::freePath(QString name, QString suffix) const
 {
     if (const QString own = QFileInfo(name).suffix(); IconUtils::isIconSuffix(own)) {
@@ -202,7 +202,7 @@ void IconList::rescan()
     added.sort();
     for (const QString& path : std::as_const(added)) {
         qDebug() << "Adding icon" << path;
-        // A file that is no picture yet may still be being written.
+        // Also watch files that are no valid picture yet, as they may still be written.
         if (addFile(path) || IconUtils::isIconSuffix(QFileInfo(path).suffix()))
             m_watcher.addPath(path);
     }
@@ -212,7 +212,7 @@ void IconList::rescan()
 void IconList::listFiles(const QString& folder, QSet<QString>& files)
 {
     if (m_isWatching)
-        m_watcher.addPath(folder); // it may be new
+        m_watcher.addPath(folder); // a subfolder may be new
     for (QDirIterator entries(folder, QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot); entries.hasNext();) {
         const QFileInfo entry = entries.nextFileInfo();
         if (!entry.isDir())
@@ -227,7 +227,7 @@ void IconList::fileChanged(const QString& path)
     qDebug() << "Checking icon" << path;
     if (!QFile::exists(path))
         return;
-    m_watcher.addPath(path); // the watch goes with the old file when another takes its place
+    m_watcher.addPath(path); // replacing the file has ended its watch
 
     const int before = rowCount();
     addFile(path);
@@ -245,7 +245,7 @@ bool IconList::addFile(const QString& path)
     const QString key = file.completeBaseName();
     if (const int row = m_keyIndex.value(key, -1); row >= 0) {
         const QString shown = m_entries[row].image(IconType::File).filePath;
-        if (shown != path && QFile::exists(shown)) // else they would take turns with each change of the folder
+        if (shown != path && QFile::exists(shown)) // otherwise two files would alternate with each change
             return true;
         m_entries[row].replace(IconType::File, picture, path);
         reportChange(row);

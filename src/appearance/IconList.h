@@ -13,44 +13,43 @@
 
 class Setting;
 
-/// The icons that players can choose for an instance, by key: those of the icon theme, and every picture in the
-/// icons folder and below. A file is known by its name without suffix and covers a theme icon of that name.
+/// The icons that players can choose for an instance: those of the icon theme, and every picture in the icons folder
+/// and its subfolders. The key of a file is its name without suffix. A file hides a theme icon with the same key.
 ///
-/// Files that are deleted, added or changed by anybody show up once the folder's watch reports them. Of two files with
-/// one key the first one is shown as long as it is there.
-/// The key "default" stands for "grass", except where it names a file.
+/// The list watches the folder for changes. Of two files with the same key, the first one is shown while it exists. The
+/// key "default" shows "grass"; only functions about files use it for a file of that name.
 class IconList : public QAbstractListModel
 {
     Q_OBJECT
 
 public:
-    /// Each file in `builtinPaths` names an icon of the icon theme.
+    /// The files in the folders `builtinPaths` have the names of icons in the icon theme.
     IconList(const QStringList& builtinPaths, const QString& path, QObject* parent = nullptr);
 
-    /// Grass for an unknown key.
+    /// Returns "grass" for an unknown key.
     QIcon getIcon(const QString& key) const;
     /// Null for an unknown key. Valid until the list changes.
     const BWRIcon* icon(const QString& key) const;
-    /// The row, or -1.
+    /// Returns the row, or -1.
     int getIconIndex(const QString& key) const;
     bool iconFileExists(const QString& key) const;
     void saveIcon(const QString& key, const QString& path, const char* format) const;
 
     QString getDirectory() const { return m_iconsDir.absolutePath(); }
-    /// Where the icon's file lies, or the icons folder.
+    /// The folder of the icon's file, or the icons folder when there is no file.
     QString iconDirectory(const QString& key) const;
 
-    /// Takes a picture for an instance, and returns its key: that of an icon with the same picture, else a new one,
-    /// made from `name` or the file's own name. What other instances show never changes by that. Empty when there is no
-    /// picture, or no room for it.
+    /// Adds a picture as an icon and returns its key: that of an icon with the same content, or a new one, made from
+    /// `name` or the file name. Never changes the icons of other instances. Empty when the file is no picture or cannot
+    /// be copied.
     QString installIcon(const QString& file, const QString& name = {});
     void installIcons(const QStringList& files);
     bool deleteIcon(const QString& key);
     bool trashIcon(const QString& key);
-    /// Tells which keys instances have. New pictures do not get these, also where the instance has lost its own.
+    /// `isUsed` tells whether an instance has the key. New icons get other keys, even if there is no icon for this one.
     void setUsedKeys(std::function<bool(const QString& key)> isUsed) { m_isUsed = std::move(isUsed); }
 
-    /// The key lies under `Qt::UserRole`.
+    /// The model has the key as `Qt::UserRole`.
     int rowCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
     QStringList mimeTypes() const override;
@@ -60,16 +59,16 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 public slots:
-    /// Takes `path` as the icons folder and reads it again.
+    /// Changes the icons folder. Reads the folder again, even if it is the same.
     void directoryChanged(const QString& path);
     void fileChanged(const QString& path);
-    /// For the setting "IconsDir".
+    /// Follows the setting "IconsDir".
     void SettingChanged(const Setting& setting, const QVariant& value);
 
 signals:
-    /// Any change of the folder sends this for every key in the list, so compare the key before doing anything.
+    /// Emitted for every key in the list when the folder changes, so compare the key first.
     void iconUpdated(const QString& key);
-    /// Also when the picture was there already.
+    /// Also emitted when the list already had the picture.
     void iconInstalled(const QString& key);
 
 private:

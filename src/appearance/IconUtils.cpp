@@ -11,8 +11,8 @@ namespace {
 
 const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "webp"};
 
-/// A picture that is read when it is shown, and in that size. A QIcon of the file reads and keeps all of it: a thousand
-/// pictures of 512 pixels take a gigabyte.
+/// Reads a picture when it is shown, in the shown size. `QIcon(path)` would keep all of it in memory: a gigabyte for a
+/// thousand pictures of 512 pixels.
 class PictureFile : public QIconEngine
 {
 public:
@@ -29,7 +29,7 @@ public:
             const int longest = qMax(shown.width(), shown.height());
             const QImage picture =
                 ForeignPicture::readFile(m_path, ForeignPicture::Formats::AlsoDrawings, {longest, longest});
-            // Another rounding can make it a pixel larger.
+            // Rounding can make the picture a pixel larger.
             m_picture = QIcon(QPixmap::fromImage(
                 picture.isNull() ? picture : picture.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
             m_readWidth = shown.width();
@@ -81,7 +81,7 @@ QIcon pictureFrom(const QString& path)
         size = sizeOfFile(path, Formats::AlsoDrawings);
         if (size.isEmpty())
             return {};
-        size.scale(1024, 1024, Qt::KeepAspectRatio); // drawn anew for each size
+        size.scale(1024, 1024, Qt::KeepAspectRatio); // a vector image, which is rendered for each size
     }
     return QIcon(new PictureFile(path, size));
 }

@@ -5,7 +5,7 @@
 
 class QIcon;
 
-/// Which files can be the icon of an instance, and how to show pictures that players got from strangers.
+/// Finds and reads the files of instance icons, which may come from strangers.
 namespace IconUtils {
 
 /// The absolute path of an icon file directly in `folder` that has the name, with or without its suffix.
@@ -14,11 +14,11 @@ QString findBestIconIn(const QString& folder, const QString& name);
 
 bool isIconSuffix(const QString& suffix);
 
-/// For file dialogs, such as "(*.svg *.png)".
+/// The filter for file dialogs, such as "(*.svg *.png)".
 QString getIconFilter();
 
-/// Reads a picture when it is shown, and in that size. Null when the file holds none, or none yet, or one that must not
-/// be read.
+/// Returns an icon that reads the file when it is shown, in the shown size. Null when the file is no valid picture, or
+/// an unsafe one.
 QIcon pictureFrom(const QString& path);
 
 } // namespace IconUtils

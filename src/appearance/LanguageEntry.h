@@ -6,25 +6,25 @@
 
 class QJsonObject;
 
-/// A language of the interface: what the translation index says of it, and which of its files is there.
+/// A language of the interface: its entry in the translation index, and the kind of its local file.
 struct LanguageEntry
 {
-    /// When both are there, the one that translators work on counts.
+    /// When both exist, the ".po" file is used, which translators edit.
     enum class LocalFileKind : quint8 { None, Qm, Po };
 
     explicit LanguageEntry(const QString& key = {}) : key(key), locale(key) {}
-    /// Throws when the index lacks what a download needs.
+    /// Throws when the index lacks the name, checksum or size of the file.
     LanguageEntry(const QString& key, const QJsonObject& index);
 
     bool sameAs(const LanguageEntry& other) const;
-    /// In the language itself.
+    /// The name of the language in that language.
     QString displayName() const;
     /// In percent.
     float completeness() const { return total == 0 ? 100.f : float(translated) * 100.f / float(total); }
 
-    QString key; ///< a locale name, as in the names of the files
+    QString key; ///< the locale name, which is also part of the file names
     QLocale locale;
-    QString fileName; ///< below the address of the translation service
+    QString fileName; ///< relative to the URL of the translation service
     qint64 fileSize = 0;
     QString fileSha1;
     quint32 translated = 0;

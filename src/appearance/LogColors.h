@@ -6,7 +6,7 @@
 #include <QColor>
 #include <QMap>
 
-/// The colours of log lines. A level that is missing here looks like any other text.
+/// The colours of log lines. Levels without an entry look like normal text.
 struct LogColors
 {
     QMap<MessageLevel, QColor> background;

@@ -15,7 +15,7 @@ struct POEntry
     bool fuzzy = false;
 };
 
-/// What a file holds, by "context|msgid", and by "context|msgid@disambiguation" where there is one.
+/// The translations of a file, by "context|msgid", and by "context|msgid@disambiguation" where there is one.
 struct POTranslatorPrivate
 {
     QHash<QByteArray, POEntry> entries;
@@ -25,7 +25,7 @@ struct POTranslatorPrivate
 
 namespace {
 
-/// Takes an escape sequence, whose backslash is gone already, from the front of `text`. Nothing when it is malformed.
+/// Decodes and removes an escape sequence (without its backslash) at the start of `text`. Returns nothing on errors.
 std::optional<char> takeEscape(QByteArrayView& text)
 {
     if (text.isEmpty()) {
@@ -60,7 +60,7 @@ std::optional<char> takeEscape(QByteArrayView& text)
     return byte;
 }
 
-/// Appends what stands between the quotes of `fragment`. When it is malformed, `target` stays as it was.
+/// Decodes the quoted string `fragment` and appends it to `target`. Returns false and appends nothing on errors.
 bool appendUnescaped(QByteArrayView fragment, QByteArray& target)
 {
     if (fragment.size() < 2) {
@@ -94,7 +94,7 @@ bool appendUnescaped(QByteArrayView fragment, QByteArray& target)
 class POParser
 {
 public:
-    /// False when the rest of the file could not be understood either.
+    /// Returns false on errors after which the file cannot be parsed any further.
     bool addLine(const QByteArray& line);
     POTranslatorPrivate finish();
 
@@ -116,7 +116,7 @@ private:
     QByteArray m_id;
     QByteArray m_text;
     bool m_fuzzy = false;
-    bool m_nextFuzzy = false; ///< said by a comment, which stands before its entry
+    bool m_nextFuzzy = false; ///< set by a comment, which precedes its entry
 };
 
 bool POParser::addLine(const QByteArray& line)
@@ -179,7 +179,7 @@ bool POParser::beginText(const QByteArray& fragment, QByteArray& target, State s
     return true;
 }
 
-/// A hint for translators, which Qt calls disambiguation, may stand behind a bar.
+/// Splits off the disambiguation, Qt's hint for translators, which may follow after a "|".
 void POParser::splitContext()
 {
     const QList<QByteArray> parts = m_context.split('|');
@@ -189,7 +189,7 @@ void POParser::splitContext()
 
 void POParser::commitEntry()
 {
-    if (!m_id.isEmpty()) { // the file's header has none
+    if (!m_id.isEmpty()) { // the id of the file header is empty
         const QByteArray key = m_context + '|' + m_id;
         const POEntry entry{QString::fromUtf8(m_text), m_fuzzy};
         m_result.entries.insert(key, entry);
@@ -216,7 +216,7 @@ POTranslatorPrivate readPOFile(const QString& path)
     return parser.finish();
 }
 
-/// Null when there is no text: the application then shows the source text.
+/// Returns null for an empty translation, so that the application shows the source text.
 QString textOf(const POEntry& entry, const QByteArray& key)
 {
     if (entry.text.isEmpty())
@@ -235,7 +235,7 @@ POTranslator::POTranslator(const QString& filePath, QObject* parent)
 
 POTranslator::~POTranslator()
 {
-    // The base class does this too, but by then another thread may be asking for a text that is gone.
+    // The base class does this too late: another thread could still be using the deleted texts.
     if (QCoreApplication::instance())
         QCoreApplication::removeTranslator(this);
 }

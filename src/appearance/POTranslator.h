@@ -17,11 +17,11 @@ public:
     explicit POTranslator(const QString& filePath, QObject* parent = nullptr);
     ~POTranslator() override;
 
-    /// Fuzzy translations count like any other. `n` is not used.
+    /// Also returns fuzzy translations. Ignores `n`.
     QString translate(const char* context, const char* sourceText, const char* disambiguation = nullptr,
                       int n = -1) const override;
 
-    /// Whether the file could not be read. One without translations is not empty.
+    /// Whether the file could not be read. False for a valid file without translations.
     bool isEmpty() const override;
 
 private:

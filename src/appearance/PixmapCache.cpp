@@ -20,7 +20,7 @@ PixmapCache* PixmapCache::s_instance = nullptr;
 PixmapCache::PixmapCache(QObject* parent) : QObject(parent)
 {
     setInstance(this);
-    // The end of the application waits for worker threads, before it deletes its children.
+    // The application waits for worker threads before it deletes this object, so release them earlier.
     qAddPostRoutine(release);
 }
 
@@ -47,7 +47,7 @@ void PixmapCache::release()
     PixmapCache* const released = instance();
     setInstance(nullptr);
     if (released)
-        QCoreApplication::removePostedEvents(released, QEvent::MetaCall); // lets go of the threads that wait
+        QCoreApplication::removePostedEvents(released, QEvent::MetaCall); // releases the waiting threads
 }
 
 void PixmapCache::onMainThread(const std::function<void(PixmapCache&)>& operation)
@@ -62,7 +62,7 @@ void PixmapCache::onMainThread(const std::function<void(PixmapCache&)>& operatio
         return;
     }
 
-    // The posted call holds the ticket, and gives it back when it has run or was dropped.
+    // The posted call owns the ticket, which releases `done` when the call was executed or removed.
     QSemaphore done;
     std::shared_ptr<QSemaphore> ticket(&done, [](QSemaphore* semaphore) { semaphore->release(); });
     QMetaObject::invokeMethod(

@@ -8,8 +8,8 @@
 #include <functional>
 #include <optional>
 
-/// Qt's pixmap cache, which only the main thread may use, for all threads. It grows when pictures fall out of it
-/// faster than they are shown. One of these lives on the main thread, as long as the application.
+/// Gives all threads access to `QPixmapCache`, which only the main thread may use. The cache grows when pictures are
+/// evicted too fast. There is one instance, on the main thread, as long as the application.
 class PixmapCache : public QObject
 {
     Q_OBJECT
@@ -20,15 +20,15 @@ public:
 
     static PixmapCache* instance();
 
-    // These work on any thread, and find nothing while there is no instance. Other threads wait until the main
-    // thread has done the work, so the main thread must never wait for a thread that calls them.
+    // Thread-safe. Without an instance, they find and store nothing. Other threads wait for the main thread to execute
+    // the call, so the main thread must never wait for a thread that uses them.
     static bool find(const QString& key, QPixmap* pixmap);
     static bool find(const QPixmapCache::Key& key, QPixmap* pixmap);
     static bool insert(const QString& key, const QPixmap& pixmap);
     static QPixmapCache::Key insert(const QPixmap& pixmap);
     static void remove(const QString& key);
     static void remove(const QPixmapCache::Key& key);
-    /// To be called when a stored picture has fallen out of the cache. True when the cache has grown.
+    /// Called when a stored picture was evicted from the cache. Returns true when the cache has grown.
     static bool markCacheMissByEviciton();
 
 public slots:
@@ -40,7 +40,7 @@ public slots:
     QPixmapCache::Key _insert(const QPixmap& pixmap);
     void _remove(const QString& key);
     void _remove(const QPixmapCache::Key& key);
-    /// Only for a key that is in use; it becomes the key of the new picture.
+    /// Replaces a picture, and sets `key` to the new picture's key. Returns false for an invalid key.
     bool _replace(QPixmapCache::Key& key, const QPixmap& pixmap);
     void _setCacheLimit(int n);
     bool _markCacheMissByEviciton();

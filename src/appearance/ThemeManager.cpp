@@ -20,8 +20,8 @@ namespace {
 
 const QString indexName = "/index.theme";
 
-/// Nothing for a file with other values than texts. Qt reads it with QSettings, which makes objects of them, and small
-/// ones can fill the memory or the stack.
+/// Returns nothing when the file has values that are not strings. Qt reads it with QSettings, which deserialises them,
+/// and small ones can exhaust the memory or the stack.
 std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
 {
     bool isPlain = true;
@@ -32,7 +32,7 @@ std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
     return {};
 }
 
-/// Large themes have a hundred thousand icons, and the start of the launcher waits for this.
+/// Checks the icons in parallel: large themes have a hundred thousand, and the start of the launcher waits.
 bool holdsHarmlessIcons(const QString& folder)
 {
     QStringList icons = QDir(folder).entryList({"*.png", "*.svg", "*.svgz", "*.xpm"}, QDir::Files | QDir::System);
@@ -73,7 +73,7 @@ void ThemeManager::applyAppearance(bool initial)
 {
     const QString chosen = AppServices::instance()->settings()->get("IconTheme").toString();
     if (!setIconTheme(chosen) && !isValidIconTheme(QIcon::themeName()))
-        setIconTheme("pe_colored"); // at the start there is none to stay with
+        setIconTheme("pe_colored"); // at the start there is no previous theme to keep
 
     BrightTheme theme;
     theme.apply(initial);
@@ -99,25 +99,25 @@ bool ThemeManager::setIconTheme(const QString& id)
     }
     QIcon::setThemeSearchPaths(searchPaths);
     QIcon::setThemeName(id);
-    for (QWidget* widget : QApplication::allWidgets()) // Qt does not tell them of the new theme
+    for (QWidget* widget : QApplication::allWidgets()) // Qt does not notify widgets of a new theme
         widget->update();
     return true;
 }
 
-/// Qt reads the icons of a theme when they are shown, without any check, and those of all themes behind it. This looks
-/// at what it would find in the players' folder.
+/// Checks all icons that Qt would load from the players' folder, for this theme and those that it falls back to. Qt
+/// itself loads them without any check.
 bool ThemeManager::isHarmless(const QString& iconTheme) const
 {
     const QString folder = m_iconThemesFolder.path() + '/';
     QStringList themes = {iconTheme, "hicolor", QIcon::fallbackThemeName()};
-    QSet<QString> iconFolders; // many are links to the same ones, for sharper screens
+    QSet<QString> iconFolders; // canonical, as many folders are links for high-DPI screens
     for (qsizetype i = 0; i < themes.size(); ++i) {
         const QString theme = themes[i];
         if (theme.contains('/')) {
             qWarning() << "[Theme] An icon theme leads out of its folder:" << theme;
             return false;
         }
-        // The first index counts, and its folders are looked for everywhere.
+        // Qt uses the first index that it finds, and searches all paths for the folders in it.
         const auto path =
             std::find_if(m_iconSearchPaths.begin(), m_iconSearchPaths.end(),
                          [&theme](const QString& path) { return QFile::exists(path + '/' + theme + indexName); });
@@ -136,9 +136,9 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
             if (!themes.contains(parent))
                 themes.append(parent);
         }
-        QFile::remove(folder + theme + "/icon-theme.cache"); // only saves time, and can have Qt search for ever
+        QFile::remove(folder + theme + "/icon-theme.cache"); // an optional cache, which can put Qt into an endless loop
     }
-    iconFolders.remove({}); // those that are not there
+    iconFolders.remove({}); // the empty path of missing folders
     return std::all_of(iconFolders.cbegin(), iconFolders.cend(), holdsHarmlessIcons);
 }
 

@@ -12,12 +12,12 @@
 
 class CatPack;
 
-/// A folder of icons that Qt finds by its id.
+/// A folder with an icon theme. Its name is the id by which Qt finds the theme.
 struct IconTheme
 {
     IconTheme(const QString& id, const QString& path) : id(id), path(path) {}
 
-    /// Reads the name. False when the folder holds no icon theme.
+    /// Reads the name. Returns false when the folder has no icon theme.
     bool load();
 
     QString id;
@@ -25,9 +25,8 @@ struct IconTheme
     QString name;
 };
 
-/// Applies the appearance of the whole application, and knows the icon themes and cat packs to choose from:
-/// those compiled in, and what players put into the folders "iconthemes" and "catpacks" of the data folder.
-/// Nobody can take the id of a theme or pack that is compiled in.
+/// Applies the appearance of the whole application, and lists the icon themes and cat packs: those built in, and those
+/// in the folders "iconthemes" and "catpacks" of the data folder. Players cannot replace built-in ones.
 class ThemeManager
 {
 public:
@@ -36,17 +35,17 @@ public:
     ThemeManager(const ThemeManager&) = delete;
 
     void applyAppearance(bool initial);
-    /// False, and the icons stay, when there is no such theme, or when it could show other files of this machine.
+    /// Returns false and keeps the icons when the theme is unknown, or its icons could show other local files.
     bool setIconTheme(const QString& id);
     bool isValidIconTheme(const QString& id) const { return m_iconThemes.contains(id); }
 
-    // Ordered by id, and valid until the next refresh.
+    // Sorted by id. The pointers are valid until the next `refresh`.
     QList<const IconTheme*> getValidIconThemes() const;
     QList<const CatPack*> getValidCatPacks() const;
-    /// Reads both folders again. What is applied stays.
+    /// Reads both folders again. The applied theme stays.
     void refresh();
 
-    /// Today's picture of a pack, by default of the one that the player chose.
+    /// The path of today's picture in a cat pack, by default the one that the player chose.
     QString getCatPack(const QString& id = {}) const;
 
     QDir getIconThemesFolder() const { return m_iconThemesFolder; }
@@ -63,14 +62,14 @@ private:
     void addCatPack(std::unique_ptr<CatPack> pack);
     void addPictures(const QDir& folder);
 
-    // Only on macOS do title bars take their colour from the application.
+    // Do nothing, as title bars only take their colour from the application on macOS.
     void setTitlebarColorOfAllWindowsOnMac(const QColor&) {}
     void stopSettingNewWindowColorsOnMac() {}
 
     std::map<QString, IconTheme> m_iconThemes;
     std::map<QString, std::unique_ptr<CatPack>> m_catPacks;
     QDir m_iconThemesFolder{"iconthemes"};
-    QStringList m_iconSearchPaths; ///< without that folder
+    QStringList m_iconSearchPaths; ///< without `m_iconThemesFolder`
     QDir m_catPacksFolder{"catpacks"};
     LogColors m_logColors;
 };

@@ -30,7 +30,7 @@ SettingsObject& languageSettings()
     return *AppServices::instance()->settings();
 }
 
-/// The system's languages come first.
+/// Sorts the system's languages first, then by name.
 bool languageGoesBefore(const LanguageEntry& a, const LanguageEntry& b)
 {
     const QString systemLocale = QLocale::system().name();
@@ -41,7 +41,7 @@ bool languageGoesBefore(const LanguageEntry& a, const LanguageEntry& b)
     return rank(a) < rank(b);
 }
 
-/// After an error the languages before it stay.
+/// Throws on errors. The languages before the error stay in the map.
 void readTranslationIndex(const QByteArray& data, LanguageMap& languages)
 {
     const QJsonObject index = Json::requireObject(Json::requireDocument(data));
@@ -58,7 +58,7 @@ void readTranslationIndex(const QByteArray& data, LanguageMap& languages)
     const auto members = Json::requireIsType<QJsonObject>(index, "languages");
     for (auto member = members.begin(); member != members.end(); ++member) {
         const QString key = member.key();
-        if (!key.contains('/') && !key.contains('\\')) // it becomes part of a file name
+        if (!key.contains('/') && !key.contains('\\')) // the key becomes part of a file name
             languages.insert(key, LanguageEntry(key, Json::requireIsType<QJsonObject>(member.value())));
     }
 }
@@ -74,7 +74,7 @@ void addTranslationIndex(const QString& path, LanguageMap& languages)
     }
 }
 
-/// A compiled file counts for languages of the index only, a translator's own file makes one.
+/// Finds local files. A translator's ".po" file also adds its language; a ".qm" file needs one in the index.
 void addTranslationFiles(const QDir& folder, LanguageMap& languages)
 {
     using Kind = LanguageEntry::LocalFileKind;
@@ -94,7 +94,7 @@ void addTranslationFiles(const QDir& folder, LanguageMap& languages)
     }
 }
 
-/// From then on the application asks the translator for texts, until it is destroyed.
+/// Installs the translator and moves it to `place`. Deleting a translator uninstalls it.
 bool installTranslator(std::unique_ptr<QTranslator>& place, std::unique_ptr<QTranslator> translator,
                        const char* complaint)
 {
@@ -106,7 +106,7 @@ bool installTranslator(std::unique_ptr<QTranslator>& place, std::unique_ptr<QTra
     return true;
 }
 
-/// Always asks the server. What it has not changed is not sent again.
+/// Always asks the server, which only sends files that have changed.
 Net::Download::Ptr makeTranslationDownload(const QString& address, const QString& fileName)
 {
     const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("translations", fileName);
@@ -130,7 +130,7 @@ TranslationsModel::TranslationsModel(const QString& path, QObject* parent, const
     const auto setting = languageSettings().getSetting("Language");
     m_selectedKey = setting->get().toString();
     m_noLanguageChosen = m_selectedKey.isEmpty();
-    // A language that the player chooses before the first index arrives is kept.
+    // When the player chooses a language before the first index arrives, that one is kept.
     connect(setting.get(), &Setting::SettingChanged, this,
             [this](const Setting&, const QVariant& key) { m_noLanguageChosen = key.toString().isEmpty(); });
 
@@ -209,7 +209,7 @@ void TranslationsModel::reloadLocalFiles()
     mergeLanguages(languages);
 }
 
-/// Tells views of each change by itself, so that they keep their current row.
+/// Updates single rows instead of resetting the model, so that views keep their current row.
 void TranslationsModel::mergeLanguages(QMap<QString, LanguageEntry> languages)
 {
     for (int row = 0; row < m_languages.size();) {
@@ -259,11 +259,11 @@ bool TranslationsModel::translateTo(const QString& key)
         hasTexts = installQtTexts(language->key);
         hasTexts = installAppTexts(*language) || hasTexts;
     }
-    emit headerDataChanged(Qt::Horizontal, Language, Completeness); // views fit their columns to the new texts
+    emit headerDataChanged(Qt::Horizontal, Language, Completeness); // views then resize their columns
     return hasTexts;
 }
 
-/// With the files that are there now. A language that is not listed waits: an index or a file may still bring it.
+/// Applies the selected language with the current files. If it is not listed, an index or a file may still add it.
 void TranslationsModel::reselectLanguage()
 {
     if (findLanguage(m_selectedKey) != m_languages.end())
@@ -281,7 +281,7 @@ void TranslationsModel::applyLocale() const
     const bool useSystemLocale = languageSettings().get("UseSystemLocale").toBool();
     QLocale::setDefault(useSystemLocale ? QLocale::system() : QLocale(m_selectedKey));
     for (QWidget* window : QApplication::topLevelWidgets())
-        window->unsetLocale(); // else those that are open keep the dates and numbers of before
+        window->unsetLocale(); // otherwise open windows keep the old formats of dates and numbers
 }
 
 bool TranslationsModel::installQtTexts(const QString& key)
@@ -338,7 +338,7 @@ void TranslationsModel::indexReceived()
     qDebug() << "Got translations index!";
     m_indexJob.reset();
     reloadLocalFiles();
-    reselectLanguage(); // the local file serves until the newest one has come, or when none comes
+    reselectLanguage(); // uses the local file until a newer one is downloaded
 
     if (m_noLanguageChosen) {
         const QString systemLocale = QLocale::system().name();
@@ -400,7 +400,7 @@ void TranslationsModel::downloadNext()
 void TranslationsModel::dlGood()
 {
     qDebug() << "Got translation:" << m_downloadingKey;
-    reloadLocalFiles(); // the file may be new, and not every file system tells of that
+    reloadLocalFiles(); // not every file system reports new files
     if (m_downloadingKey == m_selectedKey)
         reselectLanguage();
     m_translationJob.reset();
@@ -417,7 +417,7 @@ void TranslationsModel::dlFailed(const QString& reason)
 void TranslationsModel::translationDirChanged(const QString& path)
 {
     qDebug() << "Dir changed:" << path;
-    if (!m_folder.exists(translationIndexName)) // downloading a new one would change the folder again
+    if (!m_folder.exists(translationIndexName)) // downloading the index would change the folder again
         return;
     if (!m_noLanguageChosen)
         reloadLocalFiles();

@@ -15,14 +15,14 @@
 /// The languages of the interface: the built-in English, those of the translation service's index, and those that
 /// translators have put into the translations folder.
 ///
-/// Building the model translates nothing yet. The language of the settings takes effect when the service was asked
-/// for its index, whatever came of that, or when the folder changes.
+/// The constructor does not apply a language. The one in the settings is applied when the request for the index has
+/// ended, even if it failed, or when the folder changes.
 class TranslationsModel : public QAbstractListModel
 {
     Q_OBJECT
 
 public:
-    /// `address` is where the translation service keeps its files; without one nothing is downloaded.
+    /// `address` is the base URL of the translation service. Nothing is downloaded when it is empty.
     explicit TranslationsModel(const QString& path, QObject* parent = nullptr,
                                const QString& address = BuildConfig.translationFilesURL);
 
@@ -35,14 +35,14 @@ public:
     /// Invalid when the selected language is not listed.
     QModelIndex selectedIndex() const;
 
-    /// Translates the running program. False when there was no text to install; the language is selected all the same.
-    /// After an empty key the next index that arrives selects the system's language.
+    /// Applies a language at once. Returns false when there are no translations; the language is selected nevertheless.
+    /// After an empty key, the next index selects the system's language.
     bool selectLanguage(const QString& key);
     void setUseSystemLocale(bool useSystemLocale);
 
     void reloadLocalFiles();
     void downloadIndex();
-    /// Waits while another language is downloaded. Of several that wait, only the last one is.
+    /// Waits for a running download to end. Of several waiting languages, only the last one is downloaded.
     void downloadTranslation(const QString& key);
     void updateLanguage(const QString& key);
 
