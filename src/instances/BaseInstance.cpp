@@ -33,7 +33,7 @@ BaseInstance::~BaseInstance() = default;
 
 void BaseInstance::registerSettings()
 {
-    // All instances share these texts.
+    // Static, so that all instances share these strings.
     static const QList<std::pair<QStringList, QVariant>> ownSettings = {
         {{"name"}, "Unnamed Instance"},
         {{"iconKey"}, "default"},
@@ -70,7 +70,7 @@ void BaseInstance::registerCommonOverrides()
     registerPassthroughs({"ConsoleMaxLines", "ConsoleOverflowStop"}, nullptr);
     connect(m_settings.get(), &SettingsObject::SettingChanged, this, [this](const Setting& setting) {
         if (setting.id() == "OverrideGameTime" || setting.id() == "ShowGameTime")
-            emit propertiesChanged(this); // the play time is shown with the name
+            emit propertiesChanged(this); // views show the play time with the name
     });
 }
 
@@ -156,7 +156,7 @@ QString BaseInstance::windowTitle() const
 
 SettingsObject* BaseInstance::settings()
 {
-    // Settings take memory, and the start makes all instances.
+    // Registered late to save memory, as the launcher creates all instances at its start.
     if (!m_settings->contains("OverrideConsole"))
         registerCommonOverrides();
     loadSpecificSettings();
@@ -200,7 +200,7 @@ void BaseInstance::setMinecraftRunning(bool running, const QDateTime& now)
     }
 
     const qint64 seconds = secondsOfThisGame(now);
-    // A launch that ends before its game has started reports a stop as well.
+    // Also called for a launch that ends before its game has started.
     m_gameStart = {};
     if (!record)
         return;
@@ -355,7 +355,7 @@ void BaseInstance::setManagedPack(const QString& type, const QString& id, const 
 
 void BaseInstance::copyManagedPack(BaseInstance& other)
 {
-    settings(); // registers those for Java, if that has not happened
+    settings(); // registers the settings for Java
     m_settings->suspendSave();
     for (const QString& id : managedPackSettings)
         m_settings->set(id, other.m_settings->get(id));

@@ -32,11 +32,11 @@ struct ShortcutData
     ShortcutTarget target = ShortcutTarget::Other;
 };
 
-/// One folder with a game in it, and its settings in "instance.cfg". The instance list owns the instances that
-/// players see, and deletes one when its folder goes, which any event loop can bring about: hold a `QPointer`.
+/// An instance: a folder with a game, and its settings in "instance.cfg". The instance list owns the listed ones, and
+/// deletes them when their folders disappear. That can happen in any event loop, so hold a `QPointer`.
 ///
-/// What it takes to list an instance is registered at once. The settings that override global ones, and those of its
-/// kind, come with the first call of `settings()`.
+/// The constructor only registers the settings that the list needs. The first call of `settings()` registers those that
+/// override global settings, and those of a subclass.
 class BaseInstance : public QObject, public LaunchHost
 {
     Q_OBJECT
@@ -44,20 +44,20 @@ class BaseInstance : public QObject, public LaunchHost
 public:
     enum class Status {
         Present,
-        Invalidated ///< the folder is gone or was replaced, and this object will go
+        Invalidated ///< the folder is gone or was replaced, and this object will be deleted
     };
     Q_ENUM(Status)
 
-    /// Without global settings, the instance has none that override them.
+    /// `globalSettings` may be null: then the instance has no settings that override global ones.
     BaseInstance(SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings, const QString& rootDir);
     ~BaseInstance() override;
 
     /// The name of the folder.
     QString id() const { return m_id; }
     QString instanceRoot() const { return m_rootDir; }
-    /// False when the folder is gone, or another has taken its name.
+    /// Whether the folder still exists, and was not replaced by another one.
     bool hasItsFolder() const;
-    /// Whether the folder was made before that of the other; false where a file system does not know.
+    /// Whether the folder was created before the other's; false where the file system does not know.
     bool isOlderThan(const BaseInstance& other) const;
     /// Stays the same when the folder is renamed.
     QString uuid() const { return m_uuid; }
@@ -76,27 +76,27 @@ public:
     QString getWrapperCommand();
     QString getPostExitCommand() override;
 
-    /// Counts the play time. Called when the game is told to start, and when it has ended or never will start.
+    /// Counts the play time. Called when the game starts, and when it has ended or failed to start.
     void setMinecraftRunning(bool running, const QDateTime& now = QDateTime::currentDateTime());
-    /// In milliseconds since the epoch; 0 when there was none.
+    /// In milliseconds since the epoch; 0 when the instance was never launched.
     qint64 lastLaunch() const;
     void setLastLaunch(qint64 msecsSinceEpoch);
-    /// In seconds, with those of the running game.
+    /// In seconds, including the running game.
     qint64 totalTimePlayed() const;
     qint64 lastTimePlayed() const;
     void resetTimePlayed();
 
-    /// From the making of a launch to its end.
+    /// True from the creation of a launch until its end.
     bool isRunning() const { return m_isRunning; }
     void setRunning(bool running) override;
-    /// Whether its files are being updated. Meanwhile the instance stays where it is, and nobody plays or edits it.
+    /// Whether an update is replacing the files. Meanwhile players cannot launch, edit or move the instance.
     bool isBeingUpdated() const { return m_isBeingUpdated; }
     void setBeingUpdated(bool updated);
     /// Asks players to wait for the end of the update.
     QString beingUpdatedText() const;
     /// By the game, or by an update.
     bool isInUse() const { return m_isRunning || m_isBeingUpdated; }
-    /// The newest launch, which stays when it has ended; or null.
+    /// The latest launch, even after it has ended. Null when there was none.
     LaunchTask* getLaunchTask() const { return m_launchTask.get(); }
     bool lastLaunchFailed() const { return m_lastLaunchFailed; }
     void setLastLaunchFailed(bool failed) override;
@@ -109,7 +109,7 @@ public:
     void invalidate();
     bool isLegacy();
 
-    /// The settings that tell of which modpack the instance was made.
+    /// The settings that describe the instance's modpack.
     static const QStringList managedPackSettings;
     bool isManagedPack() const;
     QString getManagedPackType() const;
@@ -119,13 +119,13 @@ public:
     QString getManagedPackVersionName() const;
     void setManagedPack(const QString& type, const QString& id, const QString& name, const QString& versionId,
                         const QString& versionName);
-    /// The instance then follows the global choice of Java again, if that is an automatic one.
+    /// Copies the settings of the modpack, and calls `forgetChosenJava`.
     void copyManagedPack(BaseInstance& other);
-    /// A Java that the launcher chose, not the player, was for the version that the game had then. The next launch
-    /// chooses again.
+    /// Resets a Java that the launcher chose automatically, as it was for the old version of the game. The next launch
+    /// chooses one again.
     void forgetChosenJava();
 
-    /// The ids of the instances whose files this one links.
+    /// The ids of the instances whose files this one links to.
     QStringList getLinkedInstances() const;
     void setLinkedInstances(const QStringList& ids);
     void addLinkedInstanceId(const QString& id);
@@ -136,27 +136,27 @@ public:
     void setShortcuts(const QList<ShortcutData>& shortcuts);
     void registerShortcut(const ShortcutData& shortcut);
 
-    /// Renames the folder. This object keeps the old path: the list makes another for the new one.
+    /// Renames the folder. This object keeps the old path: the list creates another one for the new path.
     bool syncInstanceDirName(const QString& newRoot) const;
 
     virtual void saveNow() = 0;
-    /// An update has put the files of another version over the old ones.
+    /// Called when an update has replaced the files of the instance.
     virtual void filesReplaced() {}
     virtual QString gameRoot() const { return m_rootDir; }
     virtual QString modsRoot() const = 0;
     virtual QStringList extraArguments();
     virtual QSet<QString> traits() const = 0;
     SettingsObject* settings() override;
-    /// Registers the settings of this kind of instance, unless `m_specificSettingsLoaded` tells that it has.
+    /// Registers the settings of this kind of instance, unless `m_specificSettingsLoaded` is already set.
     virtual void loadSpecificSettings() = 0;
-    /// What brings the game's files up to date before a launch, in this order.
+    /// Creates the tasks that update the game's files before a launch, in this order.
     virtual QList<shared_qobject_ptr<Task>> createUpdateTask() = 0;
     virtual LaunchTask* createLaunchTask(std::shared_ptr<AuthSession> session,
                                          std::shared_ptr<MinecraftTarget> targetToJoin) = 0;
     virtual QStringList getLogFileSearchPaths() = 0;
     virtual QString getStatusbarDescription() = 0;
     virtual QString instanceConfigFolder() const = 0;
-    /// What commands find in their environment.
+    /// The environment variables for the player's commands.
     virtual QMap<QString, QString> getVariables() = 0;
     virtual QString typeName() const = 0;
     virtual void updateRuntimeContext() {}
@@ -164,28 +164,28 @@ public:
     virtual bool canEdit() const = 0;
     virtual bool canExport() const = 0;
     virtual void populateLaunchMenu(QMenu* menu) = 0;
-    /// What the log of a launch begins with.
+    /// The first lines of a launch's log.
     virtual QStringList verboseDescription(std::shared_ptr<AuthSession> session,
                                            std::shared_ptr<MinecraftTarget> targetToJoin) = 0;
 
 signals:
-    /// The files on the disk are about to be used: windows hand over what the player has changed in them.
+    /// Emitted before the files are read from the disk, so that windows save the player's changes.
     void aboutToSave();
     void propertiesChanged(BaseInstance* instance);
     void launchTaskChanged(LaunchTask* task);
-    /// Also when an update begins or ends.
+    /// Also emitted when an update begins or ends.
     void runningStatusChanged(bool running);
     void profilerChanged();
     void statusChanged(Status from, Status to);
 
 protected:
-    /// The previous launch is deleted from the event loop, as one of its signals may have led here.
+    /// Deletes the previous launch later, as one of its signals may have led here.
     void setLaunchTask(std::unique_ptr<LaunchTask> task);
 
-    /// Each gate, by its ids, and the global settings for which the instance's own values count while it is on.
+    /// The ids of each gate, and the global settings that the instance overrides while the gate is on.
     using GatedSettings = QList<std::pair<QStringList, QStringList>>;
     void registerOverrides(const GatedSettings& settings);
-    /// The global settings get what is written to these, too.
+    /// Registers settings that also write their values to the global ones.
     void registerPassthroughs(const QStringList& ids, const std::shared_ptr<Setting>& gate);
 
     SettingsObject* const m_globalSettings;
@@ -201,7 +201,7 @@ private:
 
     const QString m_rootDir;
     const QString m_id;
-    const QDateTime m_folderBirth; ///< tells folders apart; invalid where the file system does not know it
+    const QDateTime m_folderBirth; ///< identifies the folder; invalid where the file system does not know it
     QString m_uuid;
     Status m_status = Status::Present;
     bool m_isRunning = false;
@@ -209,5 +209,5 @@ private:
     bool m_lastLaunchFailed = false;
     bool m_isBroken = false;
     QDateTime m_gameStart;                    ///< invalid while no game runs
-    std::unique_ptr<LaunchTask> m_launchTask; ///< it uses the instance until it goes
+    std::unique_ptr<LaunchTask> m_launchTask; ///< last, as its destructor uses the instance
 };

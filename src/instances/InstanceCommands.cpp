@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Where a command stands, each time with the names of older versions. It is in effect while the gate is on.
+/// The settings of a command, each with its ids in older versions. The command is in effect while the gate is on.
 struct CommandSetting
 {
     InstanceCommand::Kind kind;
@@ -47,8 +47,8 @@ void removeAll(INIFile& settings, const QStringList& ids)
         settings.remove(id);
 }
 
-/// Memory, switches and numbers, and the properties that players copy from each other. A number can also be the name of
-/// a file or command, so options that take one are left out.
+/// Accepts memory sizes, switches, numbers, and some common properties. Excludes options for files and commands, as
+/// these can have a number as their name.
 bool isHarmless(const QString& javaArgument)
 {
     static const QRegularExpression harmless(
@@ -63,7 +63,7 @@ bool isHarmless(const QString& javaArgument)
     return harmless.match(javaArgument).hasMatch();
 }
 
-/// Without regard to the gate.
+/// Returns the commands in a value, even if the gate is off.
 QStringList commandsIn(const QVariant& value, InstanceCommand::Kind kind)
 {
     const QString text = value.toString().trimmed();
@@ -92,7 +92,7 @@ void removeCommand(INIFile& settings, const CommandSetting& command)
         QStringList arguments = Commandline::splitArgs(value.toString());
         arguments.removeIf(std::not_fn(isHarmless));
         if (!arguments.isEmpty()) {
-            settings.set(command.ids.first(), arguments.join(' ')); // none of them needs quotes
+            settings.set(command.ids.first(), arguments.join(' ')); // harmless arguments need no quotes
             return;
         }
     }

@@ -6,7 +6,7 @@
 
 class INIFile;
 
-/// Something that the settings of an instance run beside the game, or have its Java load.
+/// A command, program or library that the settings of an instance run with the game.
 struct InstanceCommand
 {
     enum Kind { PreLaunch, Wrapper, PostExit, Java, JavaArguments, EnvironmentVariable, OpenAL, GLFW };
@@ -17,17 +17,17 @@ struct InstanceCommand
     bool operator==(const InstanceCommand&) const = default;
 };
 
-/// These take the content of an "instance.cfg", as the settings of a game are only known to the folders above.
+/// These functions take the content of an "instance.cfg", as only higher layers know the settings of a game.
 namespace InstanceCommands {
 
-/// Those in effect. Java arguments are among them unless they are known to do no harm, such as those about memory.
+/// Returns the commands in effect, without Java arguments that are known to be harmless, such as those about memory.
 QList<InstanceCommand> of(const INIFile& settings);
 
-/// The settings of the launcher then count instead, and Java arguments that do no harm stay.
+/// Removes all commands, so that the global settings apply. Harmless Java arguments stay.
 void remove(INIFile& settings);
 
-/// Removes those that are not in effect, which players would not see before they are. So it does with a Java that was
-/// chosen automatically, as it was on another machine.
+/// Removes commands that are switched off, as players would not see them until they take effect. Also removes an
+/// automatically chosen Java, which was on another machine.
 void removeUnused(INIFile& settings);
 
 } // namespace InstanceCommands

@@ -3,14 +3,14 @@
 
 #include <QStringList>
 
-/// What the player wants of a copied instance: which parts of the game folder, and how their files get there.
+/// The player's options for copying an instance: which parts, and whether their files are copied, linked or cloned.
 class InstanceCopyPrefs
 {
 public:
-    /// Whether all parts are taken; how their files get there plays no role.
+    /// Whether all parts are copied. Ignores the options for links and clones.
     bool allTrue() const;
 
-    /// Matches the paths that stay out of the copy. Empty when everything is taken.
+    /// A regular expression for the paths that are left out. Empty when everything is copied.
     QString getSelectedFiltersAsRegex(const QStringList& extraNames = {}) const;
 
     bool isCopySavesEnabled() const { return m_copySaves; }
@@ -52,7 +52,7 @@ private:
     bool m_copyScreenshots = true;
     bool m_useSymLinks = false;
     bool m_linkRecursively = false; ///< off: one link for each entry of the instance folder
-    bool m_useHardLinks = false;    ///< only together with `m_linkRecursively`, like the next
+    bool m_useHardLinks = false;    ///< needs `m_linkRecursively`, as does `m_dontLinkSaves`
     bool m_dontLinkSaves = false;
     bool m_useClone = false;
 };

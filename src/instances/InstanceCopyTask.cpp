@@ -19,14 +19,14 @@ bool makesLinks(const InstanceCopyPrefs& prefs)
     return prefs.isUseSymLinksEnabled() || makesHardLinks(prefs);
 }
 
-/// Makes the files of the copy on a worker thread, perhaps after the task has gone.
+/// Creates the files of the copy on a worker thread, which may outlive the task.
 struct FileWork
 {
     const QString source;
     const QString saves; ///< relative to the source
     const QString target;
     const InstanceCopyPrefs prefs;
-    const Filter leftOut; ///< sees paths relative to the source
+    const Filter leftOut; ///< for paths relative to the source
     const IsAborted isAborted;
     const ReportProgress report;
     qint64 done = 0;
@@ -35,14 +35,14 @@ struct FileWork
     std::error_code linkFiles();
     std::error_code cloneFiles();
 
-    /// The game may be running in the source, and delete files meanwhile.
+    /// Ignores files that vanish, as the game may be running in the source.
     template <typename Operation>
     Operation& prepare(Operation& operation) const
     {
         return operation.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted);
     }
 
-    /// Shows each file that is done as progress.
+    /// Reports the progress after each file.
     template <typename Operation, typename Signal>
     void follow(Operation& operation, Signal fileDone, qint64 total)
     {
@@ -110,9 +110,9 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
     , m_sourceGameRoot(source->gameRoot())
     , m_prefs(prefs)
 {
-    source->saveNow(); // the copy is made of what is on the disk
+    source->saveNow(); // the files are copied from the disk
     QString leftOut = prefs.getSelectedFiltersAsRegex();
-    if (makesLinks(prefs)) // what the copy stores there must not reach the source
+    if (makesLinks(prefs)) // writing to a link would change the source
         leftOut += leftOut.isEmpty() ? "instance.cfg" : "|instance.cfg";
     qDebug() << "CopyFilters:" << leftOut;
     if (!leftOut.isEmpty())
@@ -130,7 +130,7 @@ void InstanceCopyTask::executeTask()
         const std::error_code error = prefs.isUseCloneEnabled() ? work.cloneFiles()
                                       : makesLinks(prefs)       ? work.linkFiles()
                                                                 : work.copyFiles();
-        if (isAborted()) // the folder may have been deleted meanwhile, and come back with the last file
+        if (isAborted()) // the last file may have created a deleted folder again
             FS::deletePath(target);
         return error;
     };
@@ -162,7 +162,7 @@ void InstanceCopyTask::copyAborted()
     emitFailed(tr("Instance folder copy has been aborted."));
 }
 
-/// False when the settings are not on the disk: the copy would pass for its source, or for no instance at all.
+/// Returns false when the settings could not be saved: the copy would appear as its source, or not at all.
 bool InstanceCopyTask::writeSettings() const
 {
     auto settings = std::make_unique<INISettingsObject>(stagingFolder() + "/instance.cfg");
@@ -178,7 +178,7 @@ bool InstanceCopyTask::writeSettings() const
     return saveSettings(copy);
 }
 
-/// The game follows links only to places that this file names.
+/// Allows links to the source, as the game only follows links to the folders in this file.
 void InstanceCopyTask::allowLinks() const
 {
     const QString path = stagingFolder() + "/allowed_symlinks.txt";

@@ -6,8 +6,8 @@
 #include "instances/InstanceTask.h"
 #include "tasks/WorkerTask.h"
 
-/// Makes a new instance of an existing one: with files of its own, or with links to those of the source.
-/// The source may vanish meanwhile, so the task keeps what it needs to know of it.
+/// Creates a copy of an instance, with files of its own or links to the source. The source may be deleted meanwhile, so
+/// the task only keeps copies of its data.
 class InstanceCopyTask : public InstanceTask
 {
     Q_OBJECT
@@ -15,7 +15,7 @@ class InstanceCopyTask : public InstanceTask
 public:
     InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs& prefs);
 
-    /// The work stops soon, also within a large file, and the task ends after that.
+    /// Asks the worker thread to stop, which it soon does, even within a large file. The task ends after that.
     bool abort() override { return m_work && m_work->abort(); }
 
 protected:
@@ -32,6 +32,6 @@ private:
     const QString m_sourceRoot;
     const QString m_sourceGameRoot;
     const InstanceCopyPrefs m_prefs;
-    Filter m_leftOut; ///< sees paths relative to the instance folder
+    Filter m_leftOut; ///< for paths relative to the instance folder
     std::unique_ptr<WorkerTask<std::error_code>> m_work;
 };

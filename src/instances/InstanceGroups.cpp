@@ -147,7 +147,7 @@ void InstanceGroups::readGroup(const QString& name, const QJsonValue& group)
         return;
     }
 
-    // A name may be there again with other blanks. The two are one group, which is open when one of them was.
+    // Names that only differ in white space are one group, which is expanded if one of them was.
     if (!group["hidden"].toBool())
         m_collapsed.remove(name);
     else if (m_groups.key(name).isEmpty())

@@ -7,25 +7,24 @@
 
 class QJsonValue;
 
-/// Which instance of a folder is in which group, and the file in that folder that keeps it. An instance has the name of
-/// its own folder here. It is in one group or in none, which is the one without a name; a group lives as long as it has
-/// members.
+/// The groups of the instances in a folder, stored in a file there. Instances are identified by the names of their
+/// folders. Each one is in one group or in none, which has an empty name. A group exists as long as it has members.
 ///
-/// Changes stay in the memory until `save`. For everybody but `InstanceList`, that list is the way to the groups: it
-/// saves them and tells the views.
+/// Changes are stored by `save`. Only `InstanceList` should use this class, as it saves the groups and notifies the
+/// views.
 class InstanceGroups
 {
 public:
     explicit InstanceGroups(const QString& instancesFolder);
 
-    /// In the order of the alphabet.
+    /// Sorted alphabetically.
     QStringList names() const;
     QString groupOf(const QString& id) const { return m_groups.value(id); }
     void setGroup(const QString& id, const QString& group);
 
-    // These return the members of the group, which are elsewhere now.
+    // These return the former members of the group.
 
-    /// The name of another group joins the two.
+    /// Merges the groups when there is already one with the new name.
     QSet<QString> rename(const QString& from, const QString& to);
     QSet<QString> dissolve(const QString& group);
 
@@ -33,17 +32,17 @@ public:
     void setCollapsed(const QString& group, bool collapsed);
 
     QString path() const { return m_path; }
-    /// Reads the file, unless it has been read. Until that succeeds, the groups are those that were set here.
+    /// Reads the file, unless that has already succeeded. On errors, keeps the groups that were set here.
     void load();
     bool isLoaded() const { return m_isLoaded; }
-    /// Writes the groups of the instances that exist. A file that `load` could not read is kept under another name.
+    /// Writes the groups of the existing instances. Keeps a file that `load` could not read under another name.
     bool save(const QSet<QString>& existingIds);
 
 private:
     void readGroup(const QString& name, const QJsonValue& group);
 
     QString m_path;
-    QMap<QString, QString> m_groups; ///< by id, also for ids without a folder
+    QMap<QString, QString> m_groups; ///< by instance id, which may have no folder any more
     QSet<QString> m_collapsed;
-    bool m_isLoaded = false; ///< off while the file may hold groups that are not known here
+    bool m_isLoaded = false; ///< off while the file may contain groups that were not read
 };

@@ -16,7 +16,7 @@ void InstanceList::saveNow()
     for (const auto& instance : m_instances) {
         const bool isPlayed = instance->isRunning() && instance->lastTimePlayed() > 0;
         if (isPlayed)
-            instance->setMinecraftRunning(false); // as nobody will see the end of the game
+            instance->setMinecraftRunning(false); // adds the play time now, as the launcher ends before the game
         instance->saveNow();
     }
 }
@@ -36,7 +36,7 @@ BaseInstance* InstanceList::getInstanceById(const QString& id) const
 
 BaseInstance* InstanceList::getInstanceByManagedName(const QString& managedName, const QString& type) const
 {
-    // A copy has the time of its original until it is played.
+    // A copied instance has the launch time of its original until it is played.
     const auto isBefore = [this](const BaseInstance& a, const BaseInstance& b) {
         return a.lastLaunch() != b.lastLaunch() ? a.lastLaunch() > b.lastLaunch() : isOriginal(a, b);
     };
@@ -74,7 +74,7 @@ int InstanceList::getTotalPlayTime() const
     return int(seconds);
 }
 
-/// -1 for an instance that is not in the list.
+/// Returns -1 for an instance that is not in the list.
 int InstanceList::rowOf(const BaseInstance* instance) const
 {
     const auto it = std::find_if(m_instances.begin(), m_instances.end(),
@@ -163,7 +163,7 @@ bool InstanceList::canDropMimeData(const QMimeData* data, Qt::DropAction, int, i
     return data && data->hasFormat(instanceMimeType);
 }
 
-/// The view moves the instance into the group on which it was dropped.
+/// Only accepts the drop: the view moves the instance into the group.
 bool InstanceList::dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                                 const QModelIndex& parent)
 {

@@ -16,10 +16,10 @@ class InstanceName;
 class InstanceTask;
 class Setting;
 
-/// All instances: one for each folder with an "instance.cfg" in the instances folder. The list follows that folder
-/// on the disk, so an instance that is trashed or deleted leaves its row when the watch has reported it.
+/// The list of all instances: one for each folder with an "instance.cfg" in the instances folder. The list watches that
+/// folder, so a trashed or deleted instance stays listed until the watch reports the change.
 ///
-/// Callers may name an instance by its id or its uuid.
+/// All functions accept the id or the uuid of an instance.
 class InstanceList : public QAbstractListModel
 {
     Q_OBJECT
@@ -34,29 +34,29 @@ public:
     using InstanceFactory = std::function<std::unique_ptr<BaseInstance>(
         SettingsObject* globalSettings, std::unique_ptr<SettingsObject> settings, const QString& rootDir)>;
 
-    /// Loads nothing yet. Without `makeGameInstance`, the folders of game instances get a `NullInstance` too.
+    /// Call `loadList` to load the instances. Without `makeGameInstance`, each one is a `NullInstance`.
     InstanceList(SettingsObject* globalSettings, const QString& instancesFolder, QObject* parent = nullptr,
                  InstanceFactory makeGameInstance = {});
     ~InstanceList() override;
 
-    /// Whether the setting "InstanceType" tells of a game. Other kinds come from other versions of the launcher.
+    /// Whether the setting "InstanceType" stands for a game. Other types come from other versions of the launcher.
     static bool isGame(const QString& type) { return type.isEmpty() || type == "OneSix"; }
 
     QString folder() const { return m_folder; }
-    /// Brings the list in line with the folder. Instances that stay are not read again.
+    /// Updates the list from the folder. Does not reload instances that are already listed.
     int loadList();
-    /// To be called before the instances are deleted. Their games go on.
+    /// Saves all instances before they are deleted. Their games keep running.
     void saveNow();
 
     int count() const { return int(m_instances.size()); }
     BaseInstance* at(int row) const { return m_instances[row].get(); }
-    /// Null when there is none.
+    /// Returns null for an unknown instance.
     BaseInstance* getInstanceById(const QString& id) const;
-    /// Of several instances of a pack the one that was played last, or else the first. `type` is the kind of pack; any
-    /// will do when that is empty.
+    /// Returns an instance of a modpack, or null. Prefers the one that was played last, then the original of a copy.
+    /// `type` is the kind of pack; empty for any.
     BaseInstance* getInstanceByManagedName(const QString& managedName, const QString& type = {}) const;
     QModelIndex getInstanceIndexById(const QString& id) const;
-    /// The ids of the instances that link files of this one.
+    /// The ids of the instances that link to files of this one.
     QStringList getLinkedInstancesById(const QString& id) const;
     /// In seconds.
     int getTotalPlayTime() const;
@@ -64,9 +64,9 @@ public:
     /// Moves the instance and its shortcuts to the trash of the system.
     bool trashInstance(const QString& id);
     bool trashedSomething() const { return !m_trashHistory.empty(); }
-    /// Brings back what was trashed last, under a new id when the old one is taken.
+    /// Restores the last trashed instance, under a new id if the old one is taken.
     bool undoTrashInstance();
-    /// An instance that cannot be deleted stays whole.
+    /// Deletes an instance and its shortcuts. If that fails, the instance stays complete.
     bool deleteInstance(const QString& id);
 
     QString getInstanceGroup(const QString& id) const;
@@ -78,20 +78,20 @@ public:
     void loadGroupList();
     void saveGroupList();
 
-    /// A task that runs the given one in a staging folder, then puts the instance into the list.
+    /// Returns a task that runs `task` in a staging folder, and then puts the instance into the list.
     std::unique_ptr<Task> wrapInstanceTask(std::unique_ptr<InstanceTask> task);
-    /// A new folder; null when none could be made.
+    /// Creates a staging folder. Returns an empty path on errors.
     QString getStagedInstancePath();
-    /// Whether the folder lies where a new one would. The player can choose another folder for the instances any time.
+    /// Whether the staging folder is in the current instances folder, which players can change at any time.
     bool isStagedHere(const QString& stagingFolder) const { return QFileInfo(stagingFolder).path() == stagingArea(); }
-    /// The folder of the instance to update, with all saved that was to be; empty when it is not there. This comes
+    /// Saves the instance that is to be updated, and returns its folder, or an empty path when that is missing. Called
     /// before `InstanceUpdate::place`.
     QString prepareUpdate(const QString& stagingFolder, const InstanceTask& task);
     /// Puts a new instance into the list, or finishes an update whose files are in place.
     bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
                               const InstanceTask& task);
 
-    /// Puts off reloads until `resumeWatch`.
+    /// Delays reloads until `resumeWatch`.
     void suspendWatch() { --m_watchLevel; }
     void resumeWatch();
 
@@ -110,15 +110,15 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 signals:
-    /// The folder or the set of instances in it changed. The list reloads itself on this.
+    /// Emitted when the folder or the instances in it have changed. The list then reloads itself.
     void instancesChanged();
-    /// By a task, which made it or brought it up to date.
+    /// Emitted when a task has created or updated the instance.
     void instanceCommitted(QString id);
-    /// The player has waited for this instance.
+    /// Emitted for an instance that the player has waited for.
     void instanceSelectRequest(QString id);
 
 public slots:
-    /// For the setting "InstanceDir". False when the new folder cannot be used, so that the old one stays.
+    /// Follows the setting "InstanceDir". Returns false and keeps the old folder when the new one cannot be used.
     bool on_InstFolderChanged(const Setting& setting, QVariant value);
     void on_GroupStateChanged(const QString& group, bool collapsed);
 
@@ -142,7 +142,7 @@ private:
     };
 
     void enterFolder();
-    /// False also when another one has taken its place, and the list has not seen that yet.
+    /// Whether the instances folder exists, and was not replaced since the last reload.
     bool isFolderThere() const;
     void followFolder();
     void forgetOwnWrites();
@@ -162,7 +162,7 @@ private:
     QString folderToUpdate(const QString& stagingFolder, const InstanceTask& task) const;
     bool moveIn(const QString& stagingFolder, const QString& id, const QString& group);
     bool finishUpdate(const QString& stagingFolder, const QString& id);
-    /// Finishes what killed launchers left half done.
+    /// Deletes staging folders of killed launchers, after finishing or undoing their updates.
     void tidyStagingArea() const;
 
     static bool restoreShortcuts(const TrashRecord& record, const QString& formerRootPath);
@@ -171,22 +171,22 @@ private:
 
     SettingsObject* const m_globalSettings;
     const InstanceFactory m_makeGameInstance;
-    QString m_path;     ///< as it was chosen: links in it may lead elsewhere some day
-    QString m_folder;   ///< where it leads, canonical
-    QString m_identity; ///< of that folder; empty while it is away
+    QString m_path;     ///< as the player chose it; links in it may change
+    QString m_folder;   ///< the canonical path of `m_path`
+    QString m_identity; ///< identifies the folder; empty while that is missing
     InstanceGroups m_groups;
     FolderWatch m_watch;
-    QTimer m_returnTimer;   ///< runs while the folder is away
-    FolderWatch m_arrivals; ///< watches folders that may become instances: large ones are copied for minutes
-    QTimer m_arrivalTimer;  ///< runs while the settings of such a folder are being written
-    int m_watchLevel = 1;   ///< the list follows its folder at 1 only
+    QTimer m_returnTimer;   ///< looks for the folder while it is missing
+    FolderWatch m_arrivals; ///< watches folders without settings, which may still be being copied
+    QTimer m_arrivalTimer;  ///< looks again for settings that are still being written
+    int m_watchLevel = 1;   ///< reloads are only allowed at 1
     bool m_dirty = false;
     bool m_isLoading = false;
 
     std::vector<std::unique_ptr<BaseInstance>> m_instances;
-    mutable QHash<QString, BaseInstance*> m_instancesById; ///< by id and uuid; empty until it is needed
+    mutable QHash<QString, BaseInstance*> m_instancesById; ///< by id and uuid; filled when it is needed
     QSet<QString> m_discoveredIds;
-    bool m_instancesProbed = false; ///< before the first look at the folder, the group file is not written
+    bool m_instancesProbed = false; ///< whether the folder was read; the group file is not written before
 
     std::vector<TrashRecord> m_trashHistory;
 };

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// What `InstanceList` does with the groups: it saves each change, and tells the views.
+// The functions of `InstanceList` for groups. They save each change, and notify the views.
 #include "instances/InstanceList.h"
 
 #include "core/UnsavedFiles.h"
@@ -68,7 +67,7 @@ void InstanceList::saveGroupList()
         qDebug() << "Group saving prevented because we don't know the full list of instances yet.";
         return;
     }
-    // A new folder would be in the way of the one that is missing, and one in its place has groups of its own.
+    // Saving would recreate a missing folder, or overwrite the groups of another one in its place.
     if (!isFolderThere())
         return;
     if (!m_groups.save(m_discoveredIds))

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How `InstanceList` follows its folder.
+// The functions of `InstanceList` that load the instances and watch their folder.
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
@@ -21,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The canonical path of a folder, which is made when it is missing; empty when that fails.
+/// Returns the canonical path of a folder, which is created if it is missing. Empty on errors.
 QString existingFolder(const QString& path)
 {
     if (!QFileInfo::exists(path))
@@ -30,8 +29,8 @@ QString existingFolder(const QString& path)
     return folder.isDir() ? folder.canonicalFilePath() : QString();
 }
 
-/// Tells apart all folders that are at the path one after the other: one can get the number of a deleted one. Empty
-/// when there is none.
+/// Identifies the folder at a path. Includes the creation time, as a new folder can get the inode of a deleted one.
+/// Empty when there is no folder.
 QString identityOf(const QString& folder)
 {
     struct stat status = {};
@@ -41,22 +40,22 @@ QString identityOf(const QString& folder)
     return QString("%1 %2 %3").arg(status.st_dev).arg(status.st_ino).arg(birth);
 }
 
-/// Whether the system cannot tell what is there now, as when the server of a network disk does not answer.
+/// Whether the folder is inaccessible but may exist, as when the server of a network disk does not answer.
 bool isOutOfReach(const QString& folder)
 {
     struct stat status = {};
     return ::stat(QFile::encodeName(folder), &status) != 0 && errno != ENOENT && errno != ENOTDIR;
 }
 
-/// Whether another program has just made the file, and is about to write it. If we opened the instance now, we would
-/// write settings of our own.
+/// Whether another program has just created the file, and not written it yet. Loading the instance now would write
+/// default settings.
 bool isArriving(const QFileInfo& file)
 {
     return file.size() == 0 && file.lastModified().secsTo(QDateTime::currentDateTime()) < 2;
 }
 
-/// The first look at a file can take a disk longer than the launcher needs for all the rest. Here many threads look at
-/// once, so that the settings are in the memory when they are read.
+/// Reads the settings of all instances on many threads, so that the system has them cached. On a slow disk, reading
+/// them one by one takes longer than all the rest of the start.
 void readSettingsAhead(const QString& instancesFolder)
 {
     const auto read = [](const QString& path) {
@@ -73,14 +72,14 @@ void readSettingsAhead(const QString& instancesFolder)
     QElapsedTimer timer;
     timer.start();
     std::for_each(sample.begin(), sample.end(), read);
-    if (timer.elapsed() < 1) // they are in the memory already, and threads would cost more than they bring
+    if (timer.elapsed() < 1) // the files are cached, and threads would only cost time
         return;
     QThreadPool threads;
     threads.setMaxThreadCount(16);
     QtConcurrent::blockingMap(&threads, files, read);
 }
 
-/// Not where links lead both to the same settings, nor in a write-protected backup.
+/// Whether the copy can have its own settings. False when links lead to the same file, or a backup is write-protected.
 bool canGetOwnSettings(const BaseInstance& copy, const BaseInstance& original)
 {
     const auto settingsOf = [](const BaseInstance& instance) {
@@ -119,7 +118,7 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
 
 InstanceList::~InstanceList() = default;
 
-/// What the list has just written is not reported, nor are changes by others that were still to be reported.
+/// Keeps the watch from reporting the list's own changes. Checks for changes by others itself.
 void InstanceList::forgetOwnWrites()
 {
     m_watch.forgetChanges();
@@ -178,7 +177,7 @@ QStringList InstanceList::discoverInstances()
 int InstanceList::loadList()
 {
     m_dirty = true;
-    if (m_isLoading) // a window that closes with its instance may run an event loop
+    if (m_isLoading) // a window that closes with its instance may run an event loop, and call this
         return 0;
     m_isLoading = true;
     while (m_dirty) {
@@ -192,7 +191,7 @@ int InstanceList::loadList()
 void InstanceList::followFolder()
 {
     if (isOutOfReach(m_path)) {
-        m_returnTimer.start(2s); // until then the instances stay, of which some may run
+        m_returnTimer.start(2s); // keep the instances until then, as some may be running
         return;
     }
     if (identityOf(m_path) != m_identity)
@@ -227,7 +226,7 @@ void InstanceList::followFolder()
     removeInstances(rows.values());
     if (newInstances.empty())
         return;
-    separateCopies(newInstances); // now that those have left whose folders were renamed
+    separateCopies(newInstances); // after the removal of instances whose folders were renamed
     appendInstances(std::move(newInstances));
 }
 
@@ -251,7 +250,7 @@ std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
     return instance;
 }
 
-/// A folder that was copied by hand has the uuid and the shortcuts of the original, which keeps them.
+/// Gives manually copied folders a new uuid. The original keeps the old one, and the shortcuts.
 void InstanceList::separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances)
 {
     QHash<QString, BaseInstance*> originals;
@@ -270,10 +269,10 @@ void InstanceList::separateCopies(const std::vector<std::unique_ptr<BaseInstance
     }
 }
 
-/// The older of the two; where that is not known, "Pack" and not "Pack (copy)".
+/// Whether `instance` is the older one. If that is unknown, "Pack" is the original of "Pack (copy)".
 bool InstanceList::isOriginal(const BaseInstance& instance, const BaseInstance& other) const
 {
-    // What was restored from a backup is newer than that, and the player's worlds must stay in sight.
+    // The official pack always counts as the original, even if it is newer, as after restoring a backup.
     const QString officialPack = m_globalSettings->get("TarnwickInstanceId").toString();
     if (instance.id() == officialPack || other.id() == officialPack)
         return instance.id() == officialPack;
@@ -293,7 +292,7 @@ void InstanceList::appendInstances(std::vector<std::unique_ptr<BaseInstance>> in
     endInsertRows();
 }
 
-/// Rows that lie side by side go together, the last ones first, so that the others keep their numbers.
+/// Removes adjacent rows together, the last ones first, so that the other row numbers stay valid.
 void InstanceList::removeInstances(QList<int> rows)
 {
     std::sort(rows.begin(), rows.end(), std::greater());
@@ -309,7 +308,7 @@ void InstanceList::removeInstances(QList<int> rows)
         beginRemoveRows({}, first, last);
         const auto begin = m_instances.begin() + first;
         const auto end = m_instances.begin() + last + 1;
-        // The instances live until the views have let go of them.
+        // The instances are deleted after the views have removed their rows.
         const std::vector<std::unique_ptr<BaseInstance>> removed(std::make_move_iterator(begin),
                                                                  std::make_move_iterator(end));
         m_instances.erase(begin, end);
@@ -318,7 +317,7 @@ void InstanceList::removeInstances(QList<int> rows)
     }
 }
 
-/// Players move the folder or take out its disk, bring it back, or put another one in its place.
+/// Starts to use the folder at `m_path`, which players may remove, restore or replace.
 void InstanceList::enterFolder()
 {
     m_identity = identityOf(m_path);
@@ -330,7 +329,7 @@ void InstanceList::enterFolder()
         m_folder = QFileInfo(m_path).canonicalFilePath();
         tidyStagingArea();
     }
-    m_groups = InstanceGroups(m_folder); // to be read again
+    m_groups = InstanceGroups(m_folder); // read again by `followFolder`
     m_instancesProbed = false;
 }
 

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How new instances come into `InstanceList`.
+// The functions of `InstanceList` that add new and updated instances.
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
@@ -12,13 +11,12 @@
 
 namespace {
 
-/// An updated instance keeps the player's settings, with the play time; the next version brings a name and the marks of
-/// its pack. They are joined in the staged file, so that they change together with all other files, and a failed
-/// attempt can be repeated.
+/// Merges the settings of an updated instance: the player's, with the name and modpack of the new version. Writes them
+/// to the staged file, so that they are replaced together with all other files, and a failed attempt can be repeated.
 bool joinSettings(const QString& staged, const QString& existing)
 {
     INIFile settings;
-    if (!settings.loadFile(existing)) // it is missing or damaged
+    if (!settings.loadFile(existing)) // missing or damaged
         return FS::keepDamagedFile(existing);
     INIFile next;
     next.loadFile(staged);
@@ -28,7 +26,7 @@ bool joinSettings(const QString& staged, const QString& existing)
         else
             settings.remove(id);
     }
-    const QString dataPacks = "GlobalDataPacksEnabled"; // the new version may bring the first ones
+    const QString dataPacks = "GlobalDataPacksEnabled"; // the new version may be the first one with data packs
     if (!settings.contains(dataPacks) && next.contains(dataPacks))
         settings.set(dataPacks, next[dataPacks]);
     return settings.saveFile(staged);
@@ -65,7 +63,7 @@ QString InstanceList::getStagedInstancePath()
     return !path.isEmpty() && QDir().mkdir(path) ? path : QString();
 }
 
-/// Empty when there is no staging area.
+/// An unused path for a staging folder. Empty when there is no staging area.
 QString InstanceList::freeStagingPath() const
 {
     if (!QFileInfo::exists(m_folder) || !FS::ensureFolderPathExists(stagingArea()))
@@ -83,15 +81,15 @@ QString InstanceList::prepareUpdate(const QString& stagingFolder, const Instance
     const QString folder = folderToUpdate(stagingFolder, task);
     BaseInstance* const existing = getInstanceById(task.existingInstanceId());
     if (existing && !folder.isEmpty())
-        existing->saveNow(); // what waits to be saved is of the old version
+        existing->saveNow(); // pending changes belong to the old version
     return folder;
 }
 
-/// Empty when it is away, and may come back, or when the player has chosen another folder for the instances meanwhile.
+/// The folder of the instance to update. Empty when it is missing, or the player has changed the instances folder.
 QString InstanceList::folderToUpdate(const QString& stagingFolder, const InstanceTask& task) const
 {
     const QString folder = QDir::cleanPath(stagingFolder + "/../../" + task.existingInstanceId());
-    // Without an id, this is the folder of all instances.
+    // Without an id, `folder` is the instances folder itself, which `isInside` rejects.
     return FS::isInside(m_folder, folder) && QFileInfo::exists(folder) ? folder : QString();
 }
 
@@ -125,7 +123,7 @@ bool InstanceList::moveIn(const QString& stagingFolder, const QString& id, const
         qWarning() << "Failed to move" << stagingFolder << "to" << destination;
         return false;
     }
-    m_groups.load(); // else the reload reads the file, which does not know of this instance
+    m_groups.load(); // otherwise the reload would read the file, and lose this group
     m_groups.setGroup(id, group);
     return true;
 }

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How `InstanceList` trashes, restores and deletes instances, each with its shortcuts.
+// The functions of `InstanceList` that trash, restore and delete instances, each with its shortcuts.
 #include "instances/InstanceList.h"
 
 #include "core/FileSystem.h"
@@ -14,7 +13,7 @@ void logShortcut(QDebug log, const char* subject, const ShortcutData& shortcut, 
     log << subject << shortcut.name << "at path" << shortcut.filePath << "for instance" << id << outcome;
 }
 
-/// The settings of an instance folder that somebody copied here can name any path.
+/// Leaves out files that are no shortcuts, as the settings may come from others and contain any path.
 QList<ShortcutData> removableShortcuts(const BaseInstance& instance)
 {
     auto shortcuts = instance.shortcuts();
@@ -35,14 +34,14 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
     return true;
 }
 
-/// Moves the instance away in one step: worlds that are left over in a half-deleted one would be hard to find. The
-/// staging area is cleared in any case. All this needs no room on a full disk.
+/// Renames the folder before deleting it: if that fails, the instance is still complete. A later start deletes what is
+/// left in the staging area. Works on a full disk.
 bool deleteAtOnce(const QString& root, const QString& stagingPath)
 {
     if (stagingPath.isEmpty())
         return false;
     const QFileInfo folder(root);
-    if (!folder.isSymLink()) // a folder that is write-protected itself cannot be moved
+    if (!folder.isSymLink()) // a write-protected folder cannot be moved
         QFile::setPermissions(root, folder.permissions() | QFile::WriteOwner);
     if (!QDir().rename(root, stagingPath))
         return false;
@@ -62,8 +61,8 @@ bool InstanceList::trashInstance(const QString& id)
 
     TrashRecord record{instance->id(), instance->instanceRoot(), {}, getInstanceGroup(id), {}};
     qDebug() << "Will trash instance" << record.id;
-    setInstanceGroup(record.id, {}); // tells the views: else those that sort by group lose a wrong row
-    instance->saveNow();             // the player may want it back
+    setInstanceGroup(record.id, {}); // notifies the views: those sorted by group would remove a wrong row
+    instance->saveNow();             // the player may restore it
     if (!FS::trash(record.rootPath, &record.trashPath)) {
         qWarning() << "Trash of instance" << record.id << "has not been completely successful...";
         return false;
@@ -108,7 +107,7 @@ bool InstanceList::undoTrashInstance()
     qDebug() << "Moving" << record.trashPath << "back to" << record.rootPath;
     const bool restoredAll = restoreShortcuts(record, formerPath);
 
-    if (QFileInfo(record.rootPath).path() == m_folder) { // else another folder was chosen since
+    if (QFileInfo(record.rootPath).path() == m_folder) { // otherwise the player has changed the folder
         m_groups.setGroup(record.id, record.group);
         m_discoveredIds.insert(record.id);
         saveGroupList();

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Neither a part of a longer word or number, nor a version that another one is to follow, as in "1-beta".
+/// Matches a version that is neither part of a longer word or number, nor followed by a suffix, as in "1-beta".
 QRegularExpression wordOf(const QString& version)
 {
     return QRegularExpression(R"((?<![\pL\pN]|\pN\.)[vV]?\K)" + QRegularExpression::escape(version) +

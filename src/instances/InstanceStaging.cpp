@@ -33,11 +33,11 @@ InstanceStaging::~InstanceStaging()
     m_work.reset();
     m_threads.waitForDone();
     const bool isSettled = InstanceUpdate::settle(m_stagingFolder);
-    m_child.reset(); // not before: it keeps players from starting half an update
+    m_child.reset(); // only now, as it keeps players from launching half an update
     if (!isSettled)
         return;
-    // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them. When
-    // a worker thread ends its last file even later, `tidyStagingArea` removes that at the next start.
+    // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them.
+    // Files that a worker thread writes even later are removed by `tidyStagingArea` at the next start.
     auto* const last = new QObject;
     connect(last, &QObject::destroyed, [folder = m_stagingFolder] { FS::deleteInBackground(folder); });
     last->deleteLater();
@@ -69,7 +69,7 @@ void InstanceStaging::executeTask()
 
 void InstanceStaging::childSucceeded()
 {
-    setAbortable(false); // there is no child left that could stop
+    setAbortable(false); // the child has ended
     if (m_child->overridesExisting())
         placeUpdate();
     else if (m_list->isStagedHere(m_stagingFolder))
@@ -108,11 +108,11 @@ void InstanceStaging::placeUpdate()
     placing->start();
 }
 
-/// Deletes the old version, or brings it back.
+/// Deletes the old version, or restores it if the update failed.
 void InstanceStaging::settleUpdate(bool isCommitted)
 {
     const auto settle = [folder = m_stagingFolder, isCommitted] {
-        // The files in the staging folder have a second name now, and would count as linked elsewhere.
+        // Delete the staging folder at once: the instance's files are hard links to it, and would count as shared.
         return InstanceUpdate::settle(folder) && isCommitted && FS::deletePath(folder);
     };
     m_work = makeShared<WorkerTask<bool>>(settle, &m_threads);
@@ -120,7 +120,7 @@ void InstanceStaging::settleUpdate(bool isCommitted)
     m_work->start();
 }
 
-/// The player has chosen another folder for the instances. On another disk, the way there takes long.
+/// Moves the staging folder after the player has changed the instances folder. Slow if that is on another disk.
 void InstanceStaging::followInstances()
 {
     const QString folder = m_list->getStagedInstancePath();
@@ -142,7 +142,7 @@ void InstanceStaging::followInstances()
     moving->start();
 }
 
-/// In place of what the child has shown.
+/// Replaces the status and progress of the child.
 void InstanceStaging::showWork(const QString& status)
 {
     setStatus(status);

@@ -32,11 +32,11 @@ private:
     quint32 m_factor;
 };
 
-/// Runs an instance task in a folder of its own, then puts the finished instance into the list in one step, so that
-/// nobody sees half of one. Another program may hold the files for a moment, so that step is tried for some seconds.
-/// The child has to keep players from an instance that it updates, until this task goes.
+/// Runs an instance task in a staging folder, then puts the finished instance into the list in one step, so that it is
+/// never incomplete there. Repeats this step for some seconds, as another program may block the files. The child must
+/// keep players from using an instance that it updates, until this task is deleted.
 ///
-/// When that fails for good the folder stays, until the next start of the launcher.
+/// If that step fails for good, the folder stays until the next start of the launcher.
 class InstanceStaging : public Task
 {
     Q_OBJECT
@@ -76,6 +76,6 @@ private:
     StagingLock m_lock;
     std::unique_ptr<InstanceTask> m_child;
     QTimer m_backoffTimer;
-    QThreadPool m_threads; ///< for an update, which must not be left half in place
-    Task::Ptr m_work;      ///< what takes long after the child has succeeded
+    QThreadPool m_threads; ///< for updates; the destructor waits until they are complete or undone
+    Task::Ptr m_work;      ///< the running step after the child has succeeded
 };

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 constexpr char settingsFile[] = "instance.cfg";
 
-/// The paths of the files are relative to the instance.
+/// The files that an update changes. Paths are relative to the instance.
 struct UpdatedFiles
 {
     QString stagingFolder;
@@ -23,14 +23,14 @@ struct UpdatedFiles
     QStringList added;
 
     QString path(const QString& file) const { return root.filePath(file); }
-    /// Beside the file, so that it is renamed on its own disk.
+    /// The temporary name of an old file, in the same folder, so that renaming it stays on the same disk.
     QString pathAside(const QString& file) const
     {
         return path(file) + ".before-" + QFileInfo(stagingFolder).fileName();
     }
 };
 
-/// This file exists as long as the old version is the one to keep.
+/// This file exists until `finish`, and has `settle` restore the old version.
 QString recordOfUpdate(const QString& stagingFolder)
 {
     return stagingFolder + ".update";
@@ -54,7 +54,7 @@ bool isFolder(const QString& path)
     return entry.isDir() && !entry.isSymLink();
 }
 
-/// Whether nothing but obsolete files would go with the folder.
+/// Whether the folder contains only obsolete files, so that it can be replaced.
 bool givesWay(const QString& folder, const QDir& root, const QSet<QString>& obsolete)
 {
     std::error_code error;
@@ -73,8 +73,8 @@ struct Plan
 {
     UpdatedFiles files;
     FS::Tree next;          ///< without the settings
-    QSet<QString> obsolete; ///< as the pack says
-    QStringList gone;       ///< those of them that are there
+    QSet<QString> obsolete; ///< as the pack lists them
+    QStringList gone;       ///< the obsolete files that exist
     QString blocker;
 };
 
@@ -85,7 +85,7 @@ Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList&
     plan.next.files.removeAll(settingsFile);
     for (const QString& path : obsolete) {
         const QString file = root.relativeFilePath(path);
-        if (!plan.obsolete.contains(file) && isThere(path) && !isFolder(path)) // somebody else has made a folder there
+        if (!plan.obsolete.contains(file) && isThere(path) && !isFolder(path)) // a folder there is not from the pack
             plan.gone += file;
         plan.obsolete += file;
     }
@@ -103,7 +103,7 @@ Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList&
             plan.blocker = path;
         if (isThere(path))
             files.old += file;
-        if (replacesFolder || !isThere(path)) // the new file has to go before a folder can come back
+        if (replacesFolder || !isThere(path)) // remove the new file before restoring a folder
             files.added += file;
         if (replacesFolder)
             plan.gone.removeIf([&](const QString& gone) { return gone.startsWith(file + '/'); });
@@ -127,7 +127,7 @@ bool writeRecord(const UpdatedFiles& files)
     }
 }
 
-/// The instances folder may come from elsewhere, with a record that names any file.
+/// Leaves out paths outside of the instance, as the record may come from others with the instances folder.
 std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& stagingFolder)
 {
     const QJsonDocument record = QJsonDocument::fromJson(text);
@@ -147,7 +147,7 @@ std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& s
 bool setAside(const Plan& plan, const QString& file)
 {
     const QString path = plan.files.path(file);
-    if (!isThere(path)) // it has just gone, or was listed by two names that the disk takes for one
+    if (!isThere(path)) // just deleted, or listed twice, as on a case-insensitive disk
         return true;
     const bool mayGo = !isFolder(path) || givesWay(path, plan.files.root, plan.obsolete);
     if (mayGo && FS::move(path, plan.files.pathAside(file)))
@@ -165,7 +165,7 @@ bool putInPlace(const UpdatedFiles& files, const QString& file)
     return !error;
 }
 
-/// What goes for good may be in the way of the rest. All others are away for a moment only, one after the other.
+/// First removes obsolete files, which may be in the way. Then replaces the others one by one.
 bool carryOut(const Plan& plan, const IsAborted& isAborted, const ReportProgress& report)
 {
     for (const QString& file : plan.gone) {
@@ -186,7 +186,7 @@ bool carryOut(const Plan& plan, const IsAborted& isAborted, const ReportProgress
     return true;
 }
 
-/// Links in folders that come from elsewhere may lead to any other file.
+/// Whether the update has placed the file. Ignores links that lead out of the staging folder.
 bool isOfUpdate(const UpdatedFiles& files, const QString& file)
 {
     const QFileInfo staged(files.stagingFolder + '/' + file);
@@ -195,7 +195,7 @@ bool isOfUpdate(const UpdatedFiles& files, const QString& file)
     return FS::isInside(stagingFolder, staged.canonicalFilePath()) && placed.isFile() && staged.size() == placed.size();
 }
 
-/// The next version has made them where the old one has a file.
+/// Removes folders that the next version has created where the old one has a file.
 void removeEmptyFolders(const QString& path)
 {
     if (!isFolder(path))
@@ -238,7 +238,7 @@ InstanceUpdate::Placement InstanceUpdate::place(const QString& stagingFolder, co
                                                 const QStringList& obsolete, const IsAborted& isAborted,
                                                 const ReportProgress& report)
 {
-    if (!settle(stagingFolder)) // an earlier attempt
+    if (!settle(stagingFolder)) // undoes an earlier attempt
         return {};
     const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete);
     if (!plan.blocker.isEmpty())
@@ -261,7 +261,7 @@ bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanc
     if (putInPlace(files, settingsFile) && std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
                                                        FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0)
         return true;
-    if (isThere(aside)) // at once: the list drops an instance without settings
+    if (isThere(aside)) // immediately, as the list removes instances without settings
         FS::move(aside, old);
     return false;
 }
@@ -275,7 +275,7 @@ bool InstanceUpdate::settle(const QString& stagingFolder)
     const auto files = parseRecord(record.readAll(), stagingFolder);
     if (!files)
         return record.remove();
-    if (!files->root.exists()) // it may lie on a disk that comes back
+    if (!files->root.exists()) // its disk may be connected again later
         return false;
     return isInPlace ? deleteOld(*files) : putBack(*files);
 }

@@ -5,30 +5,29 @@
 
 #include <QStringList>
 
-/// Puts the next version of an instance over the old one: all of it or nothing. Meanwhile the old files wait under
-/// other names, and a record beside the staging folder tells which they are.
+/// Replaces the files of an instance by those of the next version: all or none. Meanwhile, the old files have temporary
+/// names, and a record next to the staging folder lists them.
 ///
-/// The three steps follow each other. The first and the last take long, and use nothing but files. In between, the
-/// launcher may go on to save the settings of the instance: only `finish` touches that file.
+/// Call the three functions in this order. `place` and `settle` are slow, and only use files, so they can run on a
+/// worker thread. The launcher may save the settings of the instance until `finish`, which replaces them.
 namespace InstanceUpdate {
 
 struct Placement
 {
     bool isDone = false;
-    QString blocker; ///< what did not come with the old version and is in the way, so that another try is of no use
+    QString blocker; ///< a file or folder in the way that is not from the old version, so that retrying is useless
 };
 
-/// Puts everything but the settings in place. `obsolete` are the files of the old version that the next one has no
-/// more. What fails or is aborted leaves the old version.
+/// Replaces everything but the settings. `obsolete` are the files of the old version that the next one lacks. Restores
+/// the old version after an error or abort.
 Placement place(const QString& stagingFolder, const QString& instanceRoot, const QStringList& obsolete,
                 const IsAborted& isAborted, const ReportProgress& report);
 
-/// Puts the settings in place. From then on, the next version is the one to keep.
+/// Replaces the settings. From then on, `settle` keeps the next version.
 bool finish(const QString& stagingFolder, const QString& instanceRoot);
 
-/// Deletes the old files. An update that was not finished ends here, too, also that of a killed launcher: the old
-/// version comes back, as a world loses what its mods made when it is opened without them. False while that fails: it
-/// needs the staging folder to try again.
+/// Deletes the old files. Restores them if the update was not finished, as after a crash of the launcher: a world that
+/// is opened without its mods loses what they made. Returns false on errors, and needs the staging folder to try again.
 bool settle(const QString& stagingFolder);
 
 } // namespace InstanceUpdate

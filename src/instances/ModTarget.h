@@ -5,14 +5,14 @@
 
 #include <optional>
 
-/// The game that mods have to fit. Instances of the game derive from this; mods of other instances have no issues.
+/// The game version and loaders that mods must support. Game instances implement this; mods of others are not checked.
 class ModTarget
 {
 public:
     virtual ~ModTarget() = default;
 
-    /// No value until the version was read. Empty when the instance names none.
+    /// Returns nothing until the version was read, and an empty string when the instance has none.
     virtual std::optional<QString> gameVersion() const = 0;
-    /// The best one first. Behind its own loaders stand those whose mods they can use too.
+    /// The loaders of the instance, the preferred one first, followed by those whose mods work with them.
     virtual QList<ModPlatform::ModLoaderType> modLoaders() const = 0;
 };

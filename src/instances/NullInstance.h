@@ -4,8 +4,8 @@
 #include "instances/BaseInstance.h"
 #include "tasks/Task.h"
 
-/// Stands for a folder with a kind of instance that this version does not know. Its settings can be changed,
-/// which also serves to write those of an instance that is being made.
+/// An instance of a type that this version does not know. Also serves to write the settings of an instance that is
+/// being created.
 class NullInstance : public BaseInstance
 {
     Q_OBJECT
