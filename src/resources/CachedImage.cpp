@@ -21,7 +21,7 @@ CachedImage& CachedImage::operator=(CachedImage&& other)
 
 void CachedImage::set(const QImage& image)
 {
-    // Enlarged as a whole, a strip of one pixel by a million would fill the memory.
+    // Limit the size, as an enlarged strip of one pixel by a million would fill the memory.
     const QSize size = image.size().scaled(64, 64, Qt::KeepAspectRatioByExpanding).boundedTo({1024, 1024});
     m_unshown = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     m_isSet = !m_unshown.isNull();

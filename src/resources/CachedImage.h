@@ -6,21 +6,20 @@
 
 #include <functional>
 
-/// The small picture of a resource. It can be set on any thread; when it is first shown it goes into the program's
-/// cache of pictures, which may drop it.
+/// The thumbnail of a resource. Can be set on any thread. When it is first shown, it moves into the application's
+/// pixmap cache, which may evict it.
 class CachedImage
 {
 public:
     CachedImage() = default;
     CachedImage(const CachedImage&) = delete;
-    /// The picture that was here leaves the cache.
+    /// Removes the previous picture from the cache.
     CachedImage& operator=(CachedImage&& other);
 
     void set(const QImage& image);
 
-    /// Scaled to `size`, unless that is empty. Null when there is no picture.
-    /// `reload` sets the picture again when the cache has dropped it. It reads the file each time, so ask only for what
-    /// is seen.
+    /// Returns the picture, scaled to `size` unless that is empty, or null when there is none. `reload` has to set the
+    /// picture again after the cache has evicted it. That reads the file, so only ask for visible pictures.
     QPixmap pixmap(const QSize& size, Qt::AspectRatioMode mode, const std::function<void()>& reload);
 
 private:

@@ -32,7 +32,7 @@ bool CheckUpdateTask::abort()
 
 void CheckUpdateTask::runStep(const Task::Ptr& task, const std::function<void()>& next)
 {
-    if (!isRunning()) // a receiver of the status may have aborted it
+    if (!isRunning()) // a receiver of the status may have aborted this task
         return;
     m_currentTask = task;
     connect(task.get(), &Task::finished, this, [this, next] {
@@ -61,7 +61,7 @@ ModPlatform::VersionWish CheckUpdateTask::createWish(const Installed& installed)
         version.gameVersions.clear();
     }
     ModPlatform::VersionWish wish{.loaders = m_loaders, .installed = version};
-    wish.loaders.removeAll(ModPlatform::DataPack); // no version names it
+    wish.loaders.removeAll(ModPlatform::DataPack); // versions never name this loader
     for (const Version& game : m_gameVersions)
         wish.games.append(game.toString());
     return wish;
@@ -91,7 +91,7 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
 
 void CheckUpdateTask::report(const Installed& installed, const QString& reason, const QUrl& address)
 {
-    if (isRunning()) // a receiver may have aborted it
+    if (isRunning()) // a receiver may have aborted this task
         emit checkFailed(installed.resource.get(), reason, address);
 }
 

@@ -12,8 +12,8 @@
 
 class Resource;
 
-/// Asks the platform that installed resources come from for their newest versions. What both platforms have in common.
-/// It succeeds whatever the platform answers: a resource that could not be checked is reported.
+/// Base class for tasks that check installed resources for updates on the platform that they come from. The task
+/// succeeds even if some resources could not be checked; `checkFailed` reports those.
 class CheckUpdateTask : public Task
 {
     Q_OBJECT
@@ -30,18 +30,18 @@ public:
         QString changelog; ///< HTML from CurseForge, Markdown from Modrinth
         ModPlatform::ResourceProvider provider = ModPlatform::ResourceProvider::Modrinth;
         ResourceDownloadTask::Ptr download; ///< not started yet
-        bool enabled = true;                ///< whether the player is advised to take it
+        bool enabled = true;                ///< whether the update is selected by default
     };
 
-    /// The resources have records of the platform. The best loader comes first.
+    /// All resources must have metadata of the platform. The preferred loader comes first.
     CheckUpdateTask(const QList<ResourcePtr>& resources, const QList<Version>& gameVersions,
                     const QList<ModPlatform::ModLoaderType>& loaders, ResourceFolderModel* folder);
 
-    // Once it has succeeded.
+    // Valid after the task has succeeded.
 
-    /// Hands them over.
+    /// Moves the updates out of the task.
     QList<Update> getUpdates() { return std::exchange(m_updates, {}); }
-    /// The newest version of each resource, also where that is the installed one.
+    /// The newest version of each resource, even if that is already installed.
     const QList<PackDependency::Ptr>& getDependencies() const { return m_dependencies; }
 
     bool canAbort() const override { return true; }
@@ -50,8 +50,7 @@ public slots:
     bool abort() override;
 
 signals:
-    /// A resource could not be checked, or the launcher may not fetch its update: then the player may, from the
-    /// address.
+    /// Emitted when a resource could not be checked, or when only players may download its update, from `address`.
     void checkFailed(Resource* resource, const QString& reason, const QUrl& address = {});
 
 protected:
@@ -60,14 +59,14 @@ protected:
         bool isMissing() const;
 
         ResourcePtr resource;
-        std::shared_ptr<const Packwiz::V1::Mod> record; ///< as it was before the check, as lists forget some
+        std::shared_ptr<const Packwiz::V1::Mod> record; ///< the metadata before the check, as lists may drop it
     };
 
-    /// Calls `next` when the task has ended, unless this one is aborted before.
+    /// Runs `task` and then calls `next`, unless this task is aborted before.
     void runStep(const Task::Ptr& task, const std::function<void()>& next);
     static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
-    /// With all that the record tells of the installed version, which may be the one to be chosen. A missing file keeps
-    /// no other away.
+    /// The criteria for choosing a version, which may be the installed one. If the installed file is missing, any
+    /// version may replace it.
     ModPlatform::VersionWish createWish(const Installed& installed) const;
     void addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate);
     void report(const Installed& installed, const QString& reason, const QUrl& address = {});

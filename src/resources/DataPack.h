@@ -13,24 +13,24 @@ class DataPack : public Resource
 public:
     explicit DataPack(const QFileInfo& file) : Resource(file) {}
 
-    /// A pack names the one format that it is made for, or the first and the last of several.
+    /// A pack has either one format, or the first and the last of several. The other values are 0.
     void setPackFormat(int packFormat, PackFormat minFormat, PackFormat maxFormat);
-    /// With the versions of the game that know it, such as "15 (1.20 - 1.20.1)".
+    /// The format, with the game versions that use it, such as "15 (1.20 - 1.20.1)".
     QString packFormatStr() const;
 
-    /// Safe HTML, whatever the pack holds.
+    /// Safe HTML, even if the pack is malicious.
     QString description() const { return m_description; }
     void setDescription(const QString& html) { m_description = html; }
 
-    /// Null when there is none. Reads the pack's file again when the cache has dropped the picture.
+    /// Null when there is none. Reads the pack's file again when the cache has evicted the picture.
     QPixmap image(const QSize& size, Qt::AspectRatioMode mode) const;
     void setImage(const QImage& image) const { m_image.set(image); }
 
-    /// Takes over what another object has read from the same file.
+    /// Moves the details from another object for the same file.
     void takeDetails(DataPack& read);
 
     bool valid() const override;
-    /// `other` is one of the same list.
+    /// `other` must be from the same list.
     int compare(const Resource& other, SortType type) const override;
     bool applyFilter(const QRegularExpression& filter) const override;
 

@@ -13,7 +13,7 @@ namespace DataPackUtils {
 
 namespace {
 
-/// A text inside others takes over some of their styles.
+/// The styles that a nested text component inherits.
 struct InheritedStyle
 {
     bool isStruckThrough = false;
@@ -21,10 +21,10 @@ struct InheritedStyle
     int depth = 0;
 };
 
-/// What a text looks like, as the value of an HTML attribute.
+/// The colour, weight and slant of a component, as the value of an HTML "style" attribute.
 QString styleOf(const QJsonObject& component)
 {
-    // Anything longer than a name or a number could declare more than a colour, such as a picture to load.
+    // Only accept names and numbers: other values could add declarations, such as a picture to load.
     static const QRegularExpression colorPattern(QRegularExpression::anchoredPattern("#?\\w+"));
 
     QStringList declarations;
@@ -52,7 +52,7 @@ void appendComponent(QString& html, const QJsonValue& component, const Inherited
 
 void appendArray(QString& html, const QJsonArray& components, InheritedStyle inherited)
 {
-    constexpr int deepest = 100; // nobody writes that, but a hostile file could fill the stack
+    constexpr int deepest = 100; // a malicious file could overflow the stack
     if (++inherited.depth > deepest)
         return;
     for (const QJsonValue& component : components)
@@ -108,7 +108,7 @@ void appendComponent(QString& html, const QJsonValue& component, const Inherited
     }
 }
 
-/// From a number, or from a list of the major and the minor one.
+/// Reads a number, or an array of the major and the minor one.
 PackFormat parseVersion(const QJsonValue& value)
 {
     return value.isArray() ? PackFormat(value[0].toInt(), value[1].toInt()) : PackFormat(value.toInt(), 0);
@@ -154,7 +154,7 @@ bool processFolder(DataPack& pack, ProcessingLevel level)
 bool processZIP(DataPack& pack, ProcessingLevel level)
 {
     const bool isPictureWanted = level == ProcessingLevel::Full;
-    std::optional<bool> isInfoValid; // no value while the file was not met
+    std::optional<bool> isInfoValid; // no value until the file was found
     std::optional<bool> isPictureValid;
     BWRZip::ArchiveReader archive(pack.fileInfo().absoluteFilePath());
     const bool isArchive = archive.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {

@@ -6,7 +6,7 @@ class QFileInfo;
 class QJsonValue;
 class QString;
 
-/// Reads data packs, and resource packs, which look the same.
+/// Reads data packs and resource packs, which have the same structure.
 namespace DataPackUtils {
 
 enum class ProcessingLevel {
@@ -14,13 +14,13 @@ enum class ProcessingLevel {
     InfoOnly, ///< without the picture
 };
 
-/// False when this is no pack that can be read. It may still be no valid one.
+/// Reads a pack's file. Returns false on errors. Otherwise the pack may still not be `valid()`.
 bool process(DataPack& pack, ProcessingLevel level);
 
-/// Reads the picture again.
+/// Reads only the picture.
 void processPackPNG(const DataPack& pack);
 
-/// A text as the game writes it in JSON, with its colours, styles and web links, as safe HTML.
+/// Converts a text component of the game, with its colours, styles and web links, to safe HTML.
 QString processComponent(const QJsonValue& component);
 
 bool validate(const QFileInfo& file);

@@ -22,7 +22,7 @@ int taskLimit()
     return AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
 }
 
-/// A file that cannot be read does not keep the others from being looked up.
+/// Succeeds even if some files could not be hashed, so that the others are looked up.
 class MakeHashesTask : public ConcurrentTask
 {
 public:
@@ -86,7 +86,7 @@ void EnsureMetadataTask::executeTask()
     m_matches.clear();
     for (const QString& hash : m_resources.keys())
         checkResource(hash);
-    m_resources.removeIf([](const auto& entry) { return !entry.value(); }); // some may be gone by now
+    m_resources.removeIf([](const auto& entry) { return !entry.value(); }); // resources may have been deleted
 
     const QStringList hashes = m_resources.keys();
     const QString platform = ModPlatform::ProviderCapabilities::readableName(m_provider);
@@ -128,9 +128,9 @@ void EnsureMetadataTask::checkResource(const QString& hash)
 void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
                              void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered))
 {
-    if (!isRunning()) // a receiver of the status may have aborted it
+    if (!isRunning()) // a receiver of the status may have aborted this task
         return;
-    request->setAskRetry(false); // the caller tells of the failure
+    request->setAskRetry(false); // the caller reports the failure
     m_currentTask = request;
     connect(request.get(), &Net::JsonRequest::paused, this, &EnsureMetadataTask::setStatus);
     connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
@@ -184,7 +184,7 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
 
 void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
 {
-    QSet<QString> matched; // several projects may have one file
+    QSet<QString> matched; // several projects may contain the same file
     FlameMod::readMatches(answer, [this, &matched](const QString& hash, const QJsonObject& file) {
         const QPointer<Resource> resource = m_resources.value(hash);
         if (!resource)
@@ -199,7 +199,7 @@ void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
     });
 }
 
-/// In portions, as Modrinth gets the ids in the address, and servers refuse long ones.
+/// Requests the projects in batches, as Modrinth gets the ids in the URL, and servers reject long ones.
 void EnsureMetadataTask::askForProjects()
 {
     constexpr int most = 200;
@@ -234,7 +234,7 @@ void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
     updateMetadata(projects);
 }
 
-/// Side by side, as each record waits for the disk.
+/// Writes the metadata files in parallel, as each one waits for the disk.
 void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& projects)
 {
     const auto writers = makeShared<ConcurrentTask>("WriteMetadataTask", taskLimit());
@@ -256,7 +256,7 @@ Task::Ptr EnsureMetadataTask::createWriter(const ModPlatform::IndexedPack& proje
 {
     const QPointer<Resource> resource = m_resources.value(match.hash);
     match.version.fileName = resource->enabledFileName();
-    // A path, as threads must not share a `QDir`.
+    // Capture a path, as threads must not share a `QDir`.
     const auto write = [=, indexPath = m_indexFolder.absolutePath()] {
         LocalResourceUpdateTask task(QDir(indexPath), project, match.version);
         task.start();
@@ -308,7 +308,7 @@ void EnsureMetadataTask::emitFail(const QPointer<Resource>& resource)
     emit metadataFailed(resource);
 }
 
-/// The resources that are left were not found.
+/// Reports the remaining resources, which were not found.
 void EnsureMetadataTask::finish()
 {
     for (const QString& hash : m_resources.keys())
@@ -319,7 +319,7 @@ void EnsureMetadataTask::finish()
 
 void EnsureMetadataTask::failAndFinish(const QString& reason)
 {
-    const QPointer<EnsureMetadataTask> alive(this); // a receiver may show the reason, and let go of this meanwhile
+    const QPointer<EnsureMetadataTask> alive(this); // a receiver may run an event loop and delete this task
     emitFailed(reason);
     if (alive)
         finish();

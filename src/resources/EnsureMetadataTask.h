@@ -11,28 +11,28 @@
 
 class Resource;
 
-/// Asks one mod platform where files come from, by their hashes, and writes what it knows into their metadata files.
-/// Reports each file once, and succeeds when the platform knows none of them too, or does not answer, which it warns
-/// of. Of two equal files only one is looked up. Resources may go while it runs; those are skipped.
+/// Looks up files on a mod platform by their hashes, and writes their metadata files. Reports each file once. Succeeds
+/// even if the platform knows no file or does not answer; the latter gives a warning. Of several identical files, only
+/// one is looked up. Skips resources that are deleted meanwhile.
 class EnsureMetadataTask : public Task
 {
     Q_OBJECT
 
 public:
-    /// Folders and missing files are left out.
+    /// Ignores folders and missing files.
     EnsureMetadataTask(const QList<Resource*>& resources, const QDir& indexFolder,
                        ModPlatform::ResourceProvider provider);
-    /// By their hashes, of the kind that the platform knows best.
+    /// `resources` is keyed by hashes of the type that `Hashing::createHasher` uses for the platform.
     EnsureMetadataTask(const QHash<QString, Resource*>& resources, const QDir& indexFolder,
                        ModPlatform::ResourceProvider provider);
 
-    /// Has to run before this task. Null when the hashes were given.
+    /// Must run before this task. Null when the constructor was given the hashes.
     Task::Ptr getHashingTask() const { return m_hashingTask; }
 
     bool abort() override;
 
 signals:
-    /// The resource has metadata of this platform now, or had it before, or is a folder.
+    /// Emitted when the resource has metadata of this platform, even if it had that before. Also for folders.
     void metadataReady(Resource* resource);
     void metadataFailed(Resource* resource);
 
@@ -65,7 +65,7 @@ private:
     void updateMetadataCallback(const QString& hash, const WrittenRecord& written);
 
     void showParsing(const Resource& resource);
-    // Nothing is said of a resource that is gone.
+    // These emit nothing for a deleted resource.
     void emitReady(const QPointer<Resource>& resource);
     void emitFail(const QPointer<Resource>& resource);
     void finish();
@@ -75,7 +75,7 @@ private:
     const ModPlatform::ResourceProvider m_provider;
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
-    QHash<QString, QList<Match>> m_matches;         ///< by project, which has not been asked for yet
+    QHash<QString, QList<Match>> m_matches;         ///< by project id; the projects are still to be requested
     QHash<QString, QList<Match>> m_asked;
     Task::Ptr m_currentTask;
 };

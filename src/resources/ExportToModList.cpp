@@ -12,7 +12,7 @@ namespace ExportToModList {
 
 namespace {
 
-/// Mods that do not tell theirs have the id by which their platform knows the file.
+/// The mod's own version, or the platform's id of the file when there is none.
 QString versionOf(const Mod& mod)
 {
     const auto record = mod.metadata();
@@ -33,7 +33,7 @@ QString joinMods(const QList<Mod*>& mods, const QString& separator, const ToText
     return texts.join(separator);
 }
 
-/// A mod as people read it. `link` gets the name, escaped already, and the address.
+/// Describes a mod in one line. `link` gets the escaped name and the URL.
 template <typename Escape, typename Link>
 QString describe(const Mod& mod, OptionalData details, const Escape& escape, const Link& link)
 {

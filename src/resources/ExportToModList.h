@@ -7,18 +7,18 @@
 
 class Mod;
 
-/// Turns mods into a text to show to others, in the order in which they are given.
+/// Formats a list of mods as text, in the given order.
 namespace ExportToModList {
 
 enum class Formats { HTML, MARKDOWN, PLAINTXT, JSON, CSV };
 
-/// What is told of each mod besides its name.
+/// The details to include besides the name.
 enum Detail { AUTHORS = 1, URL = 2, VERSION = 4, FILENAME = 8 };
 Q_DECLARE_FLAGS(OptionalData, Detail)
 Q_DECLARE_OPERATORS_FOR_FLAGS(OptionalData)
 
 QString exportToModList(const QList<Mod*>& mods, Formats format, OptionalData details);
-/// The template is filled in once for each mod. It knows {name}, {mod_id}, {url}, {version}, {authors} and {filename}.
+/// Fills in the template for each mod. Placeholders: {name}, {mod_id}, {url}, {version}, {authors} and {filename}.
 QString exportToModList(const QList<Mod*>& mods, const QString& lineTemplate);
 
 QString toHTML(const QList<Mod*>& mods, OptionalData details);

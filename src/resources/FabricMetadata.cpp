@@ -19,7 +19,7 @@ LicenseEntry licenseOf(const QJsonObject& object)
     return license;
 }
 
-/// One text or object, or an array of both.
+/// Reads a string, an object, or an array of both.
 QList<LicenseEntry> licensesOf(const QJsonValue& value)
 {
     QList<LicenseEntry> licenses;
@@ -32,7 +32,7 @@ QList<LicenseEntry> licensesOf(const QJsonValue& value)
     return licenses;
 }
 
-/// One path, or one for each width ("64" or "64x64"), of which the widest counts.
+/// Reads a single path, or the one for the largest width ("64" or "64x64").
 QString iconOf(const QJsonValue& value)
 {
     if (!value.isObject())

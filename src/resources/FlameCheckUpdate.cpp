@@ -29,14 +29,14 @@ void FlameCheckUpdate::executeTask()
     });
 }
 
-/// Leaves the rest out when nothing answers any more: to wait for each of hundreds would take hours.
+/// Runs the requests, then `next`. Skips the rest when there are no more answers: hundreds of timeouts take hours.
 void FlameCheckUpdate::runAll(const QString& name, const QList<JsonRequest::Ptr>& requests,
                               const std::function<void()>& next)
 {
     const int width = std::max(1, AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
     const auto all = makeShared<ConcurrentTask>(name, width);
     for (const JsonRequest::Ptr& request : requests) {
-        request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
+        request->setAskRetry(false); // players see all failures together after the check
         all->addTask(request);
         connect(request.get(), &Task::finished, this, [this, width, asked = request.get(), queue = all.get()] {
             m_unanswered = asked->statusCode() == 0 ? m_unanswered + 1 : 0;
@@ -80,7 +80,7 @@ void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument
         addNewest(installed, *newest, !isThere && !newest->hash.isEmpty());
 }
 
-/// Asks for the changelogs, and for the pages of files that only players may fetch.
+/// Requests the changelogs, and the pages of files that only players may download.
 void FlameCheckUpdate::requestDetails()
 {
     setStatus(tr("Requesting changelogs from CurseForge..."));

@@ -16,7 +16,7 @@ protected:
     void executeTask() override;
 
 private:
-    /// A resource whose newest file only players may fetch.
+    /// A resource whose newest file only players may download.
     struct Blocked
     {
         Installed installed;
@@ -32,5 +32,5 @@ private:
     void reportBlocked(const QJsonArray& projects);
 
     QList<Blocked> m_blocked;
-    int m_unanswered = 0; ///< requests one after the other
+    int m_unanswered = 0; ///< the number of consecutive requests without an answer
 };

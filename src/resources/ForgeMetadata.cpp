@@ -22,13 +22,13 @@ QString withScheme(const QString& address)
     return isWhole ? address : "http://" + address;
 }
 
-/// The second key only counts where the first is absent, whatever that one holds.
+/// Returns the value of the first key if it exists, even if it is invalid, else that of the second one.
 QJsonValue eitherOf(const QJsonObject& object, const QString& key, const QString& otherKey)
 {
     return object.contains(key) ? object[key] : object[otherKey];
 }
 
-/// From entries such as "required-after:Foo@[1.0,)".
+/// Reads the ids from entries such as "required-after:Foo@[1.0,)".
 QStringList oldDependencies(const QJsonArray& entries)
 {
     QStringList ids;
@@ -37,7 +37,7 @@ QStringList oldDependencies(const QJsonArray& entries)
         if (id == "mod_MinecraftForge" || id == "Forge")
             continue;
         id = id.mid(id.indexOf(':') + 1);
-        id = id.left(id.indexOf('@')); // all of it when there is none
+        id = id.left(id.indexOf('@')); // the whole text when there is no "@"
         ids << (id.startsWith("mod_") ? id.mid(4) : id);
     }
     return ids;
@@ -67,14 +67,14 @@ ModDetails firstOldMod(const QJsonArray& mods)
     return details;
 }
 
-/// Nothing when the value is no text.
+/// Returns nothing unless the value is a string.
 std::optional<QString> textOf(const toml::table& table, std::string_view key)
 {
     const auto text = table[key].value_exact<std::string>();
     return text ? std::optional(QString::fromStdString(*text)) : std::nullopt;
 }
 
-/// The list stands alone, or in a table under the id of the mod.
+/// Finds the array of dependencies, which may be in a table under the mod's id. Null when there is none.
 const toml::array* dependencyList(const toml::table& document, const QString& modId)
 {
     const toml::node* list = document.get("dependencies");

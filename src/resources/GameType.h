@@ -5,7 +5,7 @@
 
 #include <optional>
 
-/// How a world is played, from the number in its level data.
+/// The game mode of a world, from the number in its level data.
 class GameType
 {
     Q_DECLARE_TR_FUNCTIONS(GameType)

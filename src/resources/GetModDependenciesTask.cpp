@@ -15,9 +15,9 @@ using ModPlatform::ResourceProvider;
 namespace {
 
 constexpr int longestChain = 20;
-constexpr int notFound = 404; // the status of an answer
+constexpr int notFound = 404; // the HTTP status
 
-/// A library that has a project of its own for each of the two loaders.
+/// A library with separate projects for Quilt and Fabric.
 struct LoaderTwins
 {
     ResourceProvider provider;
@@ -25,7 +25,7 @@ struct LoaderTwins
     QVariant fabric;
 };
 
-/// The loaders' own interfaces, and Kotlin.
+/// The APIs of both loaders, and their Kotlin libraries.
 const LoaderTwins loaderTwins[] = {
     {ResourceProvider::CurseForge, 634179, 306612},
     {ResourceProvider::CurseForge, 720410, 308769},
@@ -33,7 +33,7 @@ const LoaderTwins loaderTwins[] = {
     {ResourceProvider::Modrinth, "lwVhp9o5", "Ha28R6CL"},
 };
 
-/// The project's twin, or the project itself.
+/// Replaces a project by its twin. Returns the dependency unchanged when there is none.
 Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::*from,
                     QVariant LoaderTwins::*to)
 {
@@ -50,7 +50,7 @@ bool namesOnlyVersion(const Dependency& dependency)
     return dependency.projectId.toString().isEmpty();
 }
 
-/// All ids are of one platform. Qt compares a number and its text as equal.
+/// Whether the dependency refers to this project or file. A `QVariant` equals another one with the same number as text.
 bool isMeant(const Dependency& dependency, const QVariant& projectId, const QVariant& fileId)
 {
     return namesOnlyVersion(dependency) ? fileId == dependency.version : projectId == dependency.projectId;
@@ -62,7 +62,7 @@ bool isMeant(const Dependency& dependency, const PackDependency& it)
     return isMeant(dependency, it.pack->projectId, isPending ? it.dependency.version : it.version.fileId);
 }
 
-/// People write the names of files in many ways.
+/// Normalises a file name, as separators and case vary.
 QString looseName(const QString& fileName)
 {
     static const QRegularExpression marks("[-+._]");
@@ -77,7 +77,7 @@ QString looseNameWithoutDigits(const QString& fileName)
 
 } // namespace
 
-/// Questions about one project. Where its platform does not have it, that is an answer.
+/// The requests for one dependency. If the platform does not have it, calls `onMissing` instead of failing.
 class GetModDependenciesTask::LookUp : public SequentialTask
 {
 public:
@@ -139,13 +139,13 @@ void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider
 {
     for (const Dependency& dependency : version.dependencies) {
         const Dependency wanted = getOverride(dependency, provider);
-        const bool isNamed = !namesOnlyVersion(wanted) || !wanted.version.isEmpty(); // others lie on other sites
+        const bool isNamed = !namesOnlyVersion(wanted) || !wanted.version.isEmpty(); // others are on other web sites
         if (wanted.type == DependencyType::REQUIRED && isNamed && !isKnown(wanted, provider))
             lookUp(wanted, provider, level);
     }
 }
 
-/// The same dependency for the instance's loader. Quilt can use both twins, but its own comes first.
+/// Replaces a dependency by its twin for the instance's loader. Quilt can use both, but prefers its own.
 Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Provider provider) const
 {
     if (m_loaders.contains(ModPlatform::Quilt))
@@ -155,7 +155,7 @@ Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Pro
     return dependency;
 }
 
-/// Whether it is chosen, found or installed, or cannot be had.
+/// Whether the dependency is selected, found, installed, or known to be unavailable.
 bool GetModDependenciesTask::isKnown(const Dependency& dependency, Provider provider) const
 {
     const auto isIt = [&](const PackDependency::Ptr& it) {
@@ -201,7 +201,7 @@ GetModDependenciesTask::createLookUp(const PackDependency::Ptr& found, int level
     return makeShared<LookUp>(id, [this, found, level] { takeMissing(found, level); });
 }
 
-/// Authors delete versions and projects that others still need. Another version is better than none.
+/// Handles a dependency that its author has deleted. If only the version is gone, looks up another one.
 void GetModDependenciesTask::takeMissing(const PackDependency::Ptr& missing, int level)
 {
     m_found.removeOne(missing);
@@ -245,7 +245,7 @@ void GetModDependenciesTask::readProjectInfo(const PackDependency::Ptr& found, c
 
 void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int level)
 {
-    if (found->version.fileId.isNull()) { // none fits
+    if (found->version.fileId.isNull()) { // no version fits
         m_found.removeOne(found);
         takeFabricInstead(*found, level);
         return;
@@ -263,7 +263,7 @@ void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int l
         lookUpNeeds(found->version, found->pack->provider, level - 1);
 }
 
-/// Some libraries have no version for Quilt, which can use those for Fabric.
+/// Looks up the Fabric twin of a library that has no version for Quilt, which can use both.
 void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, int level)
 {
     const Provider provider = missing.pack->provider;
@@ -273,7 +273,7 @@ void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, in
         lookUp(other, provider, level);
 }
 
-/// For a dependency that was looked up by its version. False when its project is known, maybe in another version.
+/// Looks up the project of a dependency that only named a version. Returns false if the project is already known.
 bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, int level)
 {
     const Provider provider = found->pack->provider;
@@ -294,7 +294,7 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
     return true;
 }
 
-/// Goes by the file's name, which is all that tells of mods without a record.
+/// Compares file names, as some installed mods have no metadata.
 bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
 {
     const QString name = looseName(found.version.fileName);
@@ -307,7 +307,7 @@ bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
            std::ranges::any_of(m_found, isOther);
 }
 
-/// Maybe as the same library for another loader.
+/// Whether `pack` depends on `other`, or on its twin for another loader.
 bool GetModDependenciesTask::needs(const PackDependency& pack, const PackDependency& other) const
 {
     const Provider provider = other.pack->provider;

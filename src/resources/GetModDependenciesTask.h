@@ -9,9 +9,9 @@
 class ModFolderModel;
 class ModTarget;
 
-/// Finds out what mods need that are about to be installed, and what that needs in turn. It leaves out what is chosen
-/// or installed already. Each platform is asked only about its own mods. What it does not have any more is left out,
-/// with a warning.
+/// Finds the dependencies of the mods that are about to be installed, recursively, without those that are already
+/// selected or installed. Looks up each one only on the platform of the mod that needs it. Dependencies that the
+/// platform no longer has are skipped with a warning.
 class GetModDependenciesTask : public SequentialTask
 {
     Q_OBJECT
@@ -19,17 +19,17 @@ class GetModDependenciesTask : public SequentialTask
 public:
     struct ExtraInfo
     {
-        bool mayBeInstalled = false; ///< in another version, to judge by the names of the files
+        bool mayBeInstalled = false; ///< whether there is a file whose name differs only in digits
         QStringList requiredBy;      ///< names of the projects
     };
 
     GetModDependenciesTask(const ModTarget& instance, ModFolderModel* folder,
                            const QList<PackDependency::Ptr>& selected);
 
-    // Once it has succeeded.
+    // Valid after the task has succeeded.
 
     const QList<PackDependency::Ptr>& getDependencies() const { return m_found; }
-    /// About the dependencies and the chosen mods, by the ids of their projects as text.
+    /// Details on the dependencies and the selected mods, by project id.
     QHash<QString, ExtraInfo> getExtraInfo() const;
 
 private:
@@ -42,7 +42,7 @@ private:
     bool isKnown(const Dependency& dependency, Provider provider) const;
     Dependency getOverride(const Dependency& dependency, Provider provider) const;
 
-    /// Looks for what the version needs. `level` is how many more may stand in one chain.
+    /// Looks up the dependencies of a version. `level` is the remaining depth of the recursion.
     void lookUpNeeds(const ModPlatform::IndexedVersion& version, Provider provider, int level);
     void lookUp(const Dependency& dependency, Provider provider, int level);
     shared_qobject_ptr<LookUp> createLookUp(const PackDependency::Ptr& found, int level);
@@ -57,12 +57,12 @@ private:
     QStringList requirersOf(const PackDependency& pack) const;
 
     const QList<PackDependency::Ptr> m_selected;
-    QList<PackDependency::Ptr> m_found;   ///< also those that are still looked up
-    QList<PackDependency::Ptr> m_missing; ///< on their platform
+    QList<PackDependency::Ptr> m_found;   ///< including those that are still being looked up
+    QList<PackDependency::Ptr> m_missing; ///< no longer available on their platform
 
     QString m_gameVersion;
-    QList<ModPlatform::ModLoaderType> m_loaders; ///< the best one first
+    QList<ModPlatform::ModLoaderType> m_loaders; ///< the preferred one first
     QList<std::shared_ptr<const Packwiz::V1::Mod>> m_installedRecords;
-    QSet<QString> m_installedNames; ///< of files, without what people change in them
+    QSet<QString> m_installedNames; ///< normalised by `looseName`
     QSet<QString> m_installedNamesWithoutDigits;
 };

@@ -11,8 +11,8 @@
 
 namespace {
 
-/// Of the file, and of what it unzips to. Worlds come from the internet too, and a small archive can hold enough to
-/// fill the memory.
+/// The largest accepted size, both compressed and uncompressed. A small file from the internet could otherwise fill the
+/// memory.
 constexpr qint64 largestLevelDat = 128 * 1024 * 1024;
 
 std::string unzipLevelDat(const QByteArray& zipped)
@@ -54,7 +54,7 @@ QByteArray serializeLevelDat(const nbt::tag_compound* root)
     std::ostringstream stream;
     try {
         nbt::io::write_tag("", *root, stream, endian::big);
-    } catch (const std::exception& error) { // a text is too long for the format
+    } catch (const std::exception& error) { // a string is too long for the format
         qWarning() << "Unable to write level.dat:" << error.what();
         return {};
     }
@@ -114,7 +114,7 @@ bool putLevelDatDataToFS(const QFileInfo& world, const QByteArray& data)
     try {
         FS::write(path, zipped);
         return true;
-    } catch (const FS::FileSystemException&) { // it has logged itself
+    } catch (const FS::FileSystemException&) { // exceptions log themselves
         return false;
     }
 }

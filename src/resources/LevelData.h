@@ -6,24 +6,24 @@
 #include <QByteArray>
 #include <QFileInfo>
 
-/// What the game stores about a world, mostly in "level.dat". Where there is no such file, or it is of no use, the
-/// result is null, empty or false.
+/// Reads and writes the data that the game stores about a world, mostly in "level.dat". When a file is missing or
+/// invalid, the functions return null, an empty value or false.
 
-/// The root, from a file as it is.
+/// Decompresses and parses a file. Returns the root tag.
 std::unique_ptr<nbt::tag_compound> parseLevelDat(const QByteArray& zipped);
-/// Not zipped yet.
+/// Returns uncompressed data.
 QByteArray serializeLevelDat(const nbt::tag_compound* root);
 
-/// The tag of this type in a compound, for strings, ints and longs. The log tells of one that is missing.
+/// Finds a string, int or long tag in a compound. Logs a warning and returns null when it is missing.
 template <class Tag>
 const Tag* findTag(const nbt::value& compound, const char* name);
 
-/// From the file in which newer games keep it.
+/// Reads the seed from the separate file of newer game versions.
 qint64 loadSeed(const QByteArray& worldGenSettings);
 
-/// The absolute path of a file in a world's folder.
+/// The absolute path of a file in a world's folder. Empty when there is no such file.
 QString getDatFromFS(const QFileInfo& world, const QString& relativePath);
 QString getLevelDatFromFS(const QFileInfo& world);
 QByteArray getDatDataFromFS(const QFileInfo& world, const QString& relativePath);
-/// Zips the data. Replaces "level.dat" wholly or not at all, and makes none.
+/// Compresses the data, and atomically replaces "level.dat", which must exist.
 bool putLevelDatDataToFS(const QFileInfo& world, const QByteArray& data);

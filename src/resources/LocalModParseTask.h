@@ -5,7 +5,7 @@
 
 class Mod;
 
-/// Reads the file of a mod into another `Mod`. A file that says nothing gives empty details.
+/// Reads a mod's file into another `Mod`. The details are empty for a file without metadata.
 class LocalModParseTask : public ParseTask
 {
     Q_OBJECT

@@ -22,11 +22,11 @@ QJsonObject readInstallerNotes(const QString& gameRoot)
     try {
         return Json::requireDocument(path).object();
     } catch (const Exception&) {
-        return {}; // it may come with an imported instance
+        return {}; // the file may come with an imported instance
     }
 }
 
-/// With all links followed, also when the path ends where nothing lies yet.
+/// Resolves all links in a path, whose last parts need not exist.
 QString realManagedPath(const QString& path)
 {
     std::error_code error;
@@ -108,7 +108,7 @@ bool ManagedFiles::fileMatchesHash(const QString& path, const QJsonObject& hash)
     return !digest.isEmpty() && digest == hash["value"].toString().toLatin1();
 }
 
-/// Does not look at the disk.
+/// The absolute path of a location, without resolving links. Empty when it leads out of the game's folder.
 QString ManagedFiles::pathOf(const QString& location) const
 {
     const QString relative = QDir::cleanPath(location);

@@ -6,40 +6,40 @@
 #include <QSet>
 #include <QString>
 
-/// The files of an instance that belong to its pack's own installer, which alone may update them. It notes them in
-/// "packwiz.json" of the game's folder. Reads only, so any thread may have one.
+/// The files of an instance that the modpack's own installer manages, so that nothing else may update them. The
+/// installer lists them in "packwiz.json" in the game's folder. This class only reads, so it can be used on any thread.
 class ManagedFiles
 {
 public:
     struct File
     {
         QString key;      ///< its path in the pack's index
-        QString location; ///< as noted: relative to the game's folder, empty when nothing is installed
+        QString location; ///< relative to the game's folder; empty when the file is not installed
         bool isOptional = false;
-        bool isChosen = false;  ///< only an optional one needs that
-        QJsonObject linkedHash; ///< of what a metadata file points to; "type" and "value"
+        bool isChosen = false;  ///< whether the player has selected an optional file
+        QJsonObject linkedHash; ///< "type" and "value" for the file that a metadata file points to
         QJsonObject ownHash;
 
         bool isInstalled() const { return !location.isEmpty() && (isChosen || !isOptional); }
         const QJsonObject& hash() const { return linkedHash.isEmpty() ? ownHash : linkedHash; }
     };
 
-    /// Reads the installer's notes. Without any, there are no managed files.
+    /// Reads the installer's list. Without one, there are no managed files.
     explicit ManagedFiles(const QString& gameRoot);
 
-    /// In the order of their keys.
+    /// Sorted by key.
     const QList<File>& files() const { return m_files; }
-    /// An empty one when there is none with this key.
+    /// Returns an empty `File` for an unknown key.
     File file(const QString& key) const;
-    /// Whether the installer has last applied this manifest, as the game's client.
+    /// Whether the installer has last applied the manifest with this hash, and for the client.
     bool areOf(const QByteArray& manifestHash) const;
     /// Also one that the player has disabled.
     bool isManaged(const QString& path) const;
     /// The other mods in the game's folder, relative to it. Also disabled ones.
     QStringList unmanagedMods() const;
 
-    /// The absolute path of a location, where nothing needs to lie; empty when that or a link on the way leads out of
-    /// the game's folder.
+    /// The absolute path of a location, which need not exist. Empty when it leads out of the game's folder, also
+    /// through a link.
     QString resolveManagedPath(const QString& location) const;
     static bool fileMatchesHash(const QString& path, const QJsonObject& hash);
 

@@ -67,7 +67,7 @@ QString Mod::releaseType() const
 QPixmap Mod::icon(const QSize& size, Qt::AspectRatioMode mode) const
 {
     if (!m_isIconRead && !m_details.icon_file.isEmpty()) {
-        m_isIconRead = true; // also when that fails
+        m_isIconRead = true; // even if that fails
         ModUtils::loadIconFile(*this);
     }
     return m_icon.pixmap(size, mode, [this] {

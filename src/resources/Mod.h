@@ -17,10 +17,10 @@ public:
 
     const ModDetails& details() const { return m_details; }
     void setDetails(const ModDetails& details);
-    /// Also notes that its file was read.
+    /// Sets the details, and marks the mod as resolved.
     void finishResolvingWithDetails(const ModDetails& details);
 
-    /// A mod that names itself nowhere has the name of its file, also as a dependency of others.
+    /// Name and id default to the name of the file.
     QString name() const override;
     QString mod_id() const;
     QString version() const { return m_details.version; }
@@ -31,13 +31,13 @@ public:
     QList<LicenseEntry> licenses() const { return m_details.licenses; }
     QStringList dependencies() const { return m_details.dependencies; } ///< ids of other mods
 
-    // From the platform's record of the mod.
+    // From the platform's metadata.
     QString side() const;
     QString mcVersions() const;
     QString loaders() const;
     QString releaseType() const;
 
-    /// How many mods of its folder need it, and how many it needs. The list of the folder counts them.
+    /// How many mods in the folder need this one, and how many it needs. Set by `ModFolderModel`.
     int requiredByCount() const { return m_requiredByCount; }
     int requiresCount() const { return m_requiresCount; }
     void setRequiredByCount(int count) { m_requiredByCount = count; }
@@ -46,19 +46,19 @@ public:
     /// Null when there is none. Reads the mod's file when the picture is not in the cache.
     QPixmap icon(const QSize& size, Qt::AspectRatioMode mode) const;
     void setIcon(const QImage& image) const;
-    /// For callers that must not wait for a file: true once, while the picture is still to be read. The caller reads it
-    /// into a mod of its own, and hands that to `takeIcon`.
+    /// For callers that must not wait for a file. Returns true once, if the icon was not read yet. The caller then
+    /// reads it into another `Mod`, and passes that to `takeIcon`.
     bool takeOverIconReading();
     void takeIcon(Mod& read) { m_icon = std::move(read.m_icon); }
 
-    /// Whether a loader would take it for a mod.
+    /// Whether a loader would recognise the file as a mod.
     bool valid() const override { return !m_details.mod_id.isEmpty(); }
     int compare(const Resource& other, SortType type) const override;
     bool applyFilter(const QRegularExpression& filter) const override;
 
 private:
     ModDetails m_details;
-    Version m_version; ///< of the details, for sorting
+    Version m_version; ///< the version in the details, parsed for sorting
     int m_requiredByCount = 0;
     int m_requiresCount = 0;
     mutable CachedImage m_icon;

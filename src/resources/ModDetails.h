@@ -8,7 +8,7 @@
 struct LicenseEntry
 {
     LicenseEntry() = default;
-    /// From a text such as "MIT", or one with an address in it.
+    /// Parses a text such as "MIT", which may contain a URL.
     explicit LicenseEntry(const QString& text);
 
     QString name;
@@ -17,7 +17,7 @@ struct LicenseEntry
     QString description;
 };
 
-/// What a mod's file tells its loader. Texts are as written there, so all of them are from outside.
+/// The metadata in a mod's file. The texts are not sanitised.
 struct ModDetails
 {
     QString mod_id = {}; ///< empty: this is no mod
@@ -29,6 +29,6 @@ struct ModDetails
     QStringList authors = {};
     QString issue_tracker = {};
     QList<LicenseEntry> licenses = {};
-    QString icon_file = {}; ///< where the picture lies in the mod
+    QString icon_file = {}; ///< the path of the icon in the mod
     QStringList dependencies = {};
 };

@@ -166,10 +166,10 @@ bool ModFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAc
     return enableResources(toEnable, EnableAction::ENABLE) && areDisabled;
 }
 
-/// Tells each mod how many others it needs, and how many need it.
+/// Updates how many others each mod needs, and how many need it.
 void ModFolderModel::resourcesChanged()
 {
-    if (hasPendingParseTasks()) // the last of them leads here again
+    if (hasPendingParseTasks()) // the last of them calls this again
         return;
     const ModRelations relations(loadedMods());
     for (int row = 0; row < size(); ++row) {

@@ -5,7 +5,7 @@
 
 class Mod;
 
-/// The mods of one folder. It knows which of them need which others, and offers to enable or disable them together.
+/// The list of the mods in a folder. Offers to enable or disable mods together with those that they depend on.
 class ModFolderModel : public ResourceFolderModel
 {
     Q_OBJECT
@@ -15,9 +15,9 @@ public:
                    QObject* parent = nullptr);
 
     QList<Mod*> loadedMods() const;
-    /// One for each row, from the indexes in the first column.
+    /// The mods of the indexes in the first column, so that each row counts once.
     QList<Mod*> selectedMods(const QModelIndexList& indexes) const;
-    /// The mods that would have to be enabled or disabled too, because these need them or they need these. None for
+    /// The mods that should be enabled too, as these need them, or disabled too, as they need these. Empty for
     /// `TOGGLE`.
     QModelIndexList getAffectedMods(const QModelIndexList& indexes, EnableAction action) const;
 

@@ -5,9 +5,8 @@
 
 #include <QByteArray>
 
-/// Read the file in which a mod tells its loader about itself, on any thread. They take whatever bytes there are: what
-/// makes no sense stays empty, and without a `mod_id` the file belongs to no mod. Of several mods only the first
-/// counts.
+/// Parse the metadata file that a mod contains for its loader, on any thread. Invalid values stay empty. Without a
+/// `mod_id`, the file belongs to no mod. Of several mods in a file, only the first one is read.
 namespace ModUtils {
 
 ModDetails ReadMCModInfo(const QByteArray& contents); ///< "mcmod.info" of old Forge mods
@@ -16,7 +15,7 @@ ModDetails ReadForgeInfo(const QByteArray& contents); ///< "forgeversion.propert
 ModDetails ReadFabricModInfo(const QByteArray& contents);
 ModDetails ReadQuiltModInfo(const QByteArray& contents);
 ModDetails ReadLiteModInfo(const QByteArray& contents);
-/// The name of the style sheet is the mod's id.
+/// The mod's id is the name of the style sheet, `fileName`.
 ModDetails ReadNilModInfo(const QByteArray& contents, const QString& fileName);
 
 } // namespace ModUtils

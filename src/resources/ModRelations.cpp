@@ -5,7 +5,7 @@
 
 ModRelations::ModRelations(QList<Mod*> mods)
 {
-    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are gone
+    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are missing
     QHash<QString, Mod*> byId;
     QMap<std::pair<ModPlatform::ResourceProvider, QString>, Mod*> byProject;
     // Of several versions of one mod, the enabled one counts.

@@ -6,12 +6,12 @@
 
 class Mod;
 
-/// Which mods of a folder need which others of it, by what their files and their records say. It holds plain pointers:
-/// make it anew each time.
+/// The dependencies between the mods in a folder, from their files and metadata. Contains raw pointers, so create a new
+/// object each time.
 class ModRelations
 {
 public:
-    /// From the `mod_id()` of a mod to others.
+    /// The related mods for each `mod_id()`.
     using Map = QHash<QString, QSet<Mod*>>;
 
     explicit ModRelations(QList<Mod*> mods);
@@ -26,6 +26,6 @@ private:
     Map m_requiredByMap;
 };
 
-/// The mods that `relation` leads to from `mods`, over any number of steps, and that are not yet enabled or disabled as
-/// they should be. Passes over the ids in `seen`, and adds those that it comes to.
+/// Returns the mods that are directly or indirectly related to `mods`, and not yet enabled or disabled as wanted. Skips
+/// the ids in `seen`, and adds those that it visits.
 QSet<Mod*> collectMods(QSet<Mod*> mods, const ModRelations::Map& relation, QSet<QString>& seen, bool shouldBeEnabled);

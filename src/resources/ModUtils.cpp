@@ -19,7 +19,7 @@ using PackFiles::unlessTooLarge;
 
 namespace {
 
-/// What "mods.toml" has for a version that stands in the manifest.
+/// The placeholder in "mods.toml" for the version in the manifest.
 const QString jarVersion = "${file.jarVersion}";
 
 const QString nilMappings = "META-INF/nil/mappings.json";
@@ -30,7 +30,7 @@ bool isTOML(const QString& entryName)
     return entryName == "META-INF/mods.toml" || entryName == "META-INF/neoforge.mods.toml";
 }
 
-/// Of the files that each describe a mod alone.
+/// The parser for a metadata file that needs no other file. Null for any other entry.
 auto readerOf(const QString& entryName)
 {
     static const QHash<QString, ModDetails (*)(const QByteArray&)> readers = {
@@ -49,15 +49,15 @@ QString versionInManifest(const QByteArray& manifest)
                                                                           QRegularExpression::CaseInsensitiveOption);
     const QString line = entry.match(QString::fromUtf8(manifest)).captured();
     const QString version = QString(line).remove(key, Qt::CaseInsensitive);
-    // The build of some mods left the name of the value there.
+    // Some build scripts have written this text instead of the version.
     return version.isEmpty() || version.contains("task ':jar' property 'archiveVersion'") ? "NONE" : version;
 }
 
-/// One walk through an archive, which ends as soon as the rest cannot matter.
+/// Searches the entries of an archive for metadata, until the rest cannot change the result.
 class ModSearch
 {
 public:
-    /// Whether the walk can end.
+    /// Reads an entry. Returns true when the search is complete.
     bool look(ArchiveReader::File& file);
     std::optional<ModDetails> result() const;
 
@@ -107,7 +107,7 @@ bool ModSearch::readTOML(ArchiveReader::File& file)
 
 bool ModSearch::readManifest(ArchiveReader::File& file)
 {
-    // With the signatures of a large mod, the manifest can have some MiB, but its main part stands in front.
+    // Signatures can make the manifest several MiB large, but the main section comes first.
     m_manifestVersion = versionInManifest(file.readAll().left(1024 * 1024));
     if (m_hasTOML)
         m_details->version = m_manifestVersion;
@@ -156,7 +156,7 @@ std::optional<ModDetails> readDetails(const Mod& mod)
     }
 }
 
-/// Returns why it cannot be read, or nothing.
+/// Returns an error message, or an empty string.
 QString readIcon(const Mod& mod, QByteArray& data)
 {
     const QString name = mod.details().icon_file;

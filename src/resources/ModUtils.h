@@ -7,17 +7,17 @@ class QString;
 
 namespace ModUtils {
 
-/// Finds out for which loader a mod was made, and reads what it says of itself there. False when it says nothing; then
-/// the mod stays as it was.
+/// Reads the metadata for whatever loader the mod was made for. Returns false and leaves the mod unchanged when there
+/// is none.
 bool process(Mod& mod);
 
-/// Whether an archive with this entry may be a mod. One without any such entry is none.
+/// Whether the entry of an archive is the metadata of a mod. Archives without such an entry are no mods.
 bool tellsOfMod(const QString& entryName);
 
 /// Whether the file is a mod.
 bool validate(const QFileInfo& file);
 
-/// Reads the picture that the details of the mod name, and stores it there.
+/// Reads the icon file that the mod's details name, and sets it as the mod's icon.
 bool loadIconFile(const Mod& mod);
 
 } // namespace ModUtils

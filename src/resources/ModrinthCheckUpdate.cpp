@@ -23,8 +23,8 @@ QString modrinthHashType()
     return ModPlatform::ProviderCapabilities::hashType(ResourceProvider::Modrinth).first();
 }
 
-/// Whether only the date of the installed version tells which one is best: there are a newer one for a lesser loader,
-/// and an older one for a better loader.
+/// Whether the choice depends on the date of the installed version: there is a newer version for a less preferred
+/// loader, and an older one for a better loader.
 bool isDateMissing(const QList<IndexedVersion>& versions, const ModPlatform::VersionWish& wish)
 {
     const auto chosen = chooseVersion(versions, wish);
@@ -53,7 +53,7 @@ void ModrinthCheckUpdate::executeTask()
     runStep(hashers, [this] { askForNextLoader(); });
 }
 
-/// The instance's own ones, then those of files that are made for others.
+/// The instance's loaders, then those of installed files for other loaders.
 QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
 {
     if (m_loaders.isEmpty())
@@ -66,7 +66,7 @@ QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
     QList<Loader> loaders(m_loaders.begin(), m_loaders.end());
     for (const ModLoaderType loader : modLoaderTypesToList(others))
         loaders.append(loader);
-    // For a loader that it does not know, Modrinth would send files for any.
+    // For an unknown loader, Modrinth would return files for any loader.
     loaders.removeIf([](const Loader& loader) { return !ModrinthAPI::supportsModLoaders(*loader); });
     return loaders;
 }
@@ -98,13 +98,13 @@ void ModrinthCheckUpdate::addLookup(const Installed& installed, const QString& h
     m_lookups.insert(hash, lookup);
 }
 
-/// Calls `read` with what Modrinth tells of each hash, and then `next`. What cannot be read is reported, and dropped.
+/// Calls `read` with the version for each hash in the answer, then `next`. Reports and drops files with errors.
 void ModrinthCheckUpdate::ask(const Net::JsonRequest::Ptr& request, const QStringList& hashes,
                               const std::function<void(const QString& hash, const QJsonObject& version)>& read,
                               const std::function<void()>& next)
 {
     setStatus(tr("Waiting for the API response from Modrinth..."));
-    request->setAskRetry(false); // the player reads of all failures at once, when the check has ended
+    request->setAskRetry(false); // players see all failures together after the check
     connect(request.get(), &Net::JsonRequest::paused, this, &ModrinthCheckUpdate::setStatus);
     runStep(request, [this, hashes, read, next, asked = request.get()] {
         setStatus(tr("Parsing the API response from Modrinth..."));
@@ -141,7 +141,7 @@ void ModrinthCheckUpdate::askForNextLoader()
     ask(request, hashes, read, [this] { askForNextLoader(); });
 }
 
-/// For another loader than the instance's own, only those of the files that are made for it, and for none of the own.
+/// Returns all hashes for a loader of the instance, and for others only those of files that only support these.
 QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
 {
     QStringList hashes;

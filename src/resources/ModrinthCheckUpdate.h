@@ -4,8 +4,8 @@
 #include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
 
-/// Asks Modrinth for the newest versions by the hashes of all files at once, for one loader after the other, and
-/// chooses among these. Of two equal files only one is looked up.
+/// Requests the newest versions for the hashes of all files at once, for one loader after the other, and chooses from
+/// these. Of several identical files, only one is checked.
 class ModrinthCheckUpdate : public CheckUpdateTask
 {
     Q_OBJECT

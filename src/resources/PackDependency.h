@@ -3,12 +3,12 @@
 
 #include "modplatform/PlatformRecords.h"
 
-/// A project, and the version of it that goes into an instance.
+/// A project, and the version of it that is to be installed.
 struct PackDependency
 {
     using Ptr = std::shared_ptr<PackDependency>;
 
-    ModPlatform::Dependency dependency = {}; ///< what called for it; without a project when the player did
+    ModPlatform::Dependency dependency = {}; ///< why it is needed; has no project id when the player has selected it
     ModPlatform::IndexedPack::Ptr pack;
     ModPlatform::IndexedVersion version;
 };

@@ -8,22 +8,22 @@
 
 class Resource;
 
-/// What the readers of packs and mods share.
+/// Helpers for reading packs and mods.
 namespace PackFiles {
 
-/// A small file right in the folder of a pack; no value when it cannot be read.
+/// Reads a small file directly in the folder of a pack. Returns nothing on errors.
 std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& name);
 
-/// Texts have some KiB. A small archive can hold one that would fill the memory, and the log with complaints.
+/// Returns an empty text when it is larger than 1 MiB: a small archive can contain one that fills memory and log.
 QByteArray unlessTooLarge(const QByteArray& text);
 
-/// Of "pack.png". Null, with a warning, when these bytes are no picture.
+/// Decodes a "pack.png". Logs a warning and returns null for an invalid picture.
 QImage toPicture(const QByteArray& data);
 
 /// The picture of a pack in an archive or a folder; null when it has none.
 QImage readPicture(const Resource& pack);
 
-/// Whether there is a picture, which the pack then keeps.
+/// Sets the picture of a pack. Returns false when the picture is null.
 template <typename Pack>
 bool storePicture(const Pack& pack, const QImage& picture)
 {

@@ -15,7 +15,7 @@ ParseTask* createPackTask(const Resource& pack)
     return new ReadTask(static_cast<const Pack&>(pack));
 }
 
-/// The label of a format, with a tool tip that says what it is.
+/// A cell with the format of a pack, and a tool tip that explains the column.
 ResourceColumn::Cell packFormatCell(const QString& toolTip)
 {
     return [toolTip](Resource& pack, int role) -> QVariant {
@@ -25,7 +25,7 @@ ResourceColumn::Cell packFormatCell(const QString& toolTip)
     };
 }
 
-/// Moves the records of shader packs out of the folder of their own that they once had.
+/// Moves the metadata files of shader packs out of the folder ".index", where older versions had them.
 class ShaderPackIndexMigrateTask : public FallibleTask
 {
 public:
@@ -65,7 +65,7 @@ private:
                                                      : ShaderPackFolderModel::tr("Failed to remove old .index dir");
     }
 
-    /// Copies only to another disk: even a failed copy changes the folder, and so would start the next attempt.
+    /// Only copies to another disk: even a failed copy changes the folder, which would start the next attempt.
     static bool moveRecord(const QString& from, const QString& to)
     {
         std::error_code error;

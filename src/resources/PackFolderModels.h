@@ -40,8 +40,7 @@ private:
     static QList<ResourceColumn> packColumns();
 };
 
-/// The records of shader packs lie beside them. Those that older versions kept in a folder of their own are moved
-/// there.
+/// The metadata files of shader packs are next to them. Older versions had them in ".index"; they are moved.
 class ShaderPackFolderModel : public ResourceFolderModel
 {
     Q_OBJECT

@@ -15,7 +15,7 @@ struct GameVersions
     QString last;
 };
 
-/// Which versions of the game use a format. The same number means different versions to data and to resource packs.
+/// The game versions that use each format. Data packs and resource packs have separate numbers.
 using PackFormats = QMap<PackFormat, GameVersions>;
 
 const PackFormats& dataPackFormats();

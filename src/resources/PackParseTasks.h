@@ -6,12 +6,12 @@
 #include "resources/ShaderPack.h"
 #include "resources/TexturePack.h"
 
-/// Reads the file of a pack into another object of its kind.
+/// Reads a pack's file into another object of the same class.
 template <typename Pack>
 class PackParseTask : public ParseTask
 {
 public:
-    /// `read` tells whether that could be read as such a pack.
+    /// `read` returns false when the file is no such pack.
     template <typename Function>
     PackParseTask(const Pack& pack, Function read, const QString& failReason)
         : ParseTask(

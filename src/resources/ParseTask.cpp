@@ -9,7 +9,7 @@ QThreadPool* ParseTask::threads()
     [[maybe_unused]] static const bool isWaitedFor = [] {
         qAddPostRoutine([] {
             threads.clear();
-            threads.waitForDone(); // while all that they use is still there
+            threads.waitForDone(); // before the objects that they use are deleted
         });
         return true;
     }();

@@ -6,8 +6,8 @@
 
 #include <memory>
 
-/// Reads what a resource's file holds, on threads of its own and into an object of its own, never into the one that is
-/// shown. Fails when the function gives no object: then the file is no resource of this kind.
+/// Reads a resource's file on a worker thread, into a new object instead of the one in the list. Fails when `work`
+/// returns null, as for a file of another kind.
 class ParseTask : public WorkerTask<std::shared_ptr<Resource>>
 {
     Q_OBJECT
@@ -19,11 +19,11 @@ public:
     {
     }
 
-    /// Where all of them run, so that launches and looks through folders need not wait until hundreds of files are
-    /// read.
+    /// The thread pool for these tasks. Separate from the global one, so that launches and folder scans don't wait for
+    /// hundreds of files.
     static QThreadPool* threads();
 
-    /// Hands over what was read. `shown` is of the same kind as the object that the function made.
+    /// Moves the details to the resource in the list, which has the same class as the new object.
     virtual void applyTo(Resource& shown) = 0;
 
 protected:

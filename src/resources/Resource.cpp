@@ -40,7 +40,7 @@ void Resource::setFile(const QFileInfo& file)
     m_file = file;
     parseFile();
     if (m_modifiedTime != oldTime || m_size != oldSize || m_type != oldType)
-        m_isResolved = false; // the details are those of another file, or it is read in another way now
+        m_isResolved = false; // the old details are outdated
 }
 
 void Resource::parseFile()
@@ -180,7 +180,7 @@ bool Resource::destroy(const QDir& indexFolder)
         return false;
     }
     m_type = ResourceType::UNKNOWN;
-    // Another file may have its name by now, and the record can be about that one.
+    // Keep the metadata if it belongs to another file, which has taken the name meanwhile.
     const QString enabledPath = m_file.dir().filePath(enabledFileName());
     const auto hasRecord = [&](const QString& other) {
         return QFileInfo::exists(other) &&
@@ -195,7 +195,7 @@ void Resource::destroyMetadata(const QDir& indexFolder)
 {
     ResourceRecords(indexFolder).remove(enabledFileName());
     m_metadata.reset();
-    if (m_status == ResourceStatus::INSTALLED) // else nobody looks again for where the file came from
+    if (m_status == ResourceStatus::INSTALLED) // so that the file's origin is looked up again
         m_status = ResourceStatus::NO_METADATA;
 }
 

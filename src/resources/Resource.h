@@ -13,7 +13,7 @@
 
 class BaseInstance;
 
-/// The shape of a resource's file. Not to be confused with `ModPlatform::ResourceType`, what the resource is.
+/// The type of a resource's file. Not to be confused with `ModPlatform::ResourceType`, such as mod or world.
 enum class ResourceType : quint32 { UNKNOWN, ZIPFILE, SINGLEFILE, FOLDER, LITEMOD };
 QDebug operator<<(QDebug debug, ResourceType type);
 
@@ -26,7 +26,7 @@ enum class ResourceStatus : quint32 {
 
 enum class EnableAction : quint8 { ENABLE, DISABLE, TOGGLE };
 
-/// By what resources can be sorted. Each kind knows some of these, and hands the others to `Resource`.
+/// The keys for sorting resources. Each subclass handles some, and leaves the others to `Resource`.
 enum class SortType : quint8 {
     NAME,
     DATE,
@@ -75,30 +75,30 @@ public:
 
     ResourceStatus status() const { return m_status; }
     void setStatus(ResourceStatus status) { m_status = status; }
-    /// Where the file came from; null when nothing tells.
+    /// The metadata on the origin of the file. Null when it is unknown.
     std::shared_ptr<const Packwiz::V1::Mod> metadata() const { return m_metadata; }
     void setMetadata(std::shared_ptr<const Packwiz::V1::Mod> metadata);
     void setMetadata(const Packwiz::V1::Mod& metadata) { setMetadata(std::make_shared<Packwiz::V1::Mod>(metadata)); }
     QString provider() const;
 
-    /// Why it may not work in its instance; for the player.
+    /// Warnings for the player that the resource may not work in its instance.
     QStringList issues() const;
     void updateIssues(const BaseInstance* instance);
 
-    // While its details are being read, by the task with this ticket.
+    // The resource is "resolving" while a task reads its details. The ticket identifies that task.
     bool isResolving() const { return m_isResolving; }
     bool isResolved() const { return m_isResolved; }
     int resolutionTicket() const { return m_resolutionTicket; }
     void setResolving(bool resolving, int ticket);
     void setResolved() { m_isResolving = false, m_isResolved = true; }
 
-    /// Renames the file. False when that failed, or when it already was so.
+    /// Renames the file. Returns false on errors, and when the file is already in that state.
     bool enable(EnableAction action);
-    /// Into the trash where there is one. Its metadata goes only together with the file.
+    /// Moves the file to the trash, or deletes it where there is none. Keeps the metadata if that fails.
     bool destroy(const QDir& indexFolder);
     void destroyMetadata(const QDir& indexFolder);
 
-    // The disk is asked once. `folder` is the root of the instance, or whatever the resource is shown as a part of.
+    // These results are cached. `folder` is the root of the instance, or another folder that contains the resource.
     bool isSymLinkUnder(const QString& folder) const;
     bool isMoreThanOneHardLink() const;
 

@@ -8,26 +8,25 @@
 
 #include <functional>
 
-/// One column of a list of resources. Most only say by what they sort, and their cells then show that, in the same way
-/// in all lists:
+/// A column in a list of resources. Most columns only have a sort key, which also determines what the cells show:
 ///
 ///     {"Size", tr("Size"), tr("The size of the mod."), SortType::SIZE}
 struct ResourceColumn
 {
-    /// What a cell shows for a role of `Qt::ItemDataRole`.
+    /// Returns the data of a cell for a `Qt::ItemDataRole`.
     using Cell = std::function<QVariant(Resource& resource, int role)>;
 
-    QString name; ///< in English, by which settings know the column
+    QString name; ///< in English; identifies the column in settings
     QString title;
     QString toolTip = {}; ///< of the title
     SortType sortKey = SortType::NAME;
-    Cell cell = {}; ///< only for what `sortKey` does not tell
+    Cell cell = {}; ///< only needed if `sortKey` does not determine the content
     bool isHideable = true;
     QHeaderView::ResizeMode resizeMode = QHeaderView::Interactive;
-    QSize titleSize = {}; ///< at least
+    QSize titleSize = {}; ///< the minimum size
 };
 
-/// A text or number that a function of `Kind` gives: `textCell<Mod>(&Mod::version)`.
+/// Shows the text or number that a function of `Kind` returns: `textCell<Mod>(&Mod::version)`.
 template <typename Kind, typename Function>
 ResourceColumn::Cell textCell(Function get)
 {
@@ -36,7 +35,7 @@ ResourceColumn::Cell textCell(Function get)
     };
 }
 
-/// A picture that a function of `Kind` gives for a size and a way to fill it: `pictureCell<Mod>(&Mod::icon)`.
+/// Shows the picture that a function of `Kind` returns for a size and aspect ratio: `pictureCell<Mod>(&Mod::icon)`.
 template <typename Kind, typename Function>
 ResourceColumn::Cell pictureCell(Function get)
 {

@@ -19,27 +19,27 @@ namespace V1 = Packwiz::V1;
 
 namespace {
 
-/// Platforms name files as they like.
+/// Removes folders from the file name, which the platforms don't check.
 ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
 {
     version.fileName = version.fileName.section('/', -1);
     return version;
 }
 
-/// Makes no folders above it: without them, the instance was deleted. Another download may make it at the same time.
+/// Creates no parents: when they are missing, the instance was deleted. Another download may create it meanwhile.
 bool makeFolder(const QString& path)
 {
     return QDir().mkdir(path) || QFileInfo(path).isDir();
 }
 
-/// Whether the record is about this project: each platform has its own ids.
+/// Whether the metadata belongs to this project. Ids are only unique on each platform.
 bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
 {
     return record.isValid() && record.provider == project.provider && record.projectId == project.projectId;
 }
 
-/// Held while a file chooses its name and takes it. Files whose names can become the same, such as "1.20.zip" and
-/// "1.20 (2).zip", wait for each other; most others don't, as each record waits for the disk.
+/// Locked while a file chooses and takes its name. Names that can become the same, such as "1.20.zip" and "1.20
+/// (2).zip", share a mutex; most others don't, as writing metadata waits for the disk.
 QMutex& mutexFor(const QString& fileName)
 {
     static std::array<QMutex, 64> mutexes;
@@ -48,8 +48,8 @@ QMutex& mutexFor(const QString& fileName)
 
 } // namespace
 
-/// Puts the files of the project in place. Works on other threads, as each record waits for the disk, and also without
-/// the task. The folder changes within a moment, so that a killed launcher leaves the old version or the new one.
+/// Installs the downloaded file and its metadata. Runs on worker threads, as writing metadata waits for the disk, and
+/// may outlive the task. Changes the folder in a moment, so that a killed launcher leaves the old or new version.
 ///
 /// Its names of files are without ".disabled", but for those from `find`.
 class ResourceDownloadTask::Installation
@@ -76,14 +76,14 @@ public:
     Installation(const Installation&) = delete;
 
     const QString& hiddenName() const { return m_hiddenName; }
-    /// Where the download goes.
+    /// The temporary path of the download.
     const QString& hiddenPath() const { return m_hiddenPath; }
-    /// Where it lies in the end.
+    /// The final file name.
     const QString& fileName() const { return m_record.filename; }
-    /// Of the version that was installed before; empty when there was none.
+    /// The file name of the previous version; empty when there was none.
     const QString& oldFileName() const { return m_oldFileName; }
 
-    // The steps. Each returns why it has failed.
+    // The steps. Each returns an error message, or an empty string.
     QString prepareRecord();
     QString waitForDisk() const;
     QString install();
@@ -102,14 +102,14 @@ private:
     const ResourceRecords m_records;
     const ModPlatform::IndexedPack m_project;
     const bool m_isIndexed;
-    const bool m_isUpdate; ///< of a certain file
+    const bool m_isUpdate; ///< whether a given file is replaced
     const QString m_wantedName;
     const QString m_hiddenName;
-    const QString m_hiddenPath; ///< asked for while another thread uses the folder
+    const QString m_hiddenPath; ///< stored, as another thread may be using `m_folder`
     V1::Mod m_record;
     QString m_oldFileName;
-    QList<V1::Mod> m_known;                  ///< the records of the folder, as each step finds them
-    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting the record while its file is missing
+    QList<V1::Mod> m_known;                  ///< the folder's metadata, read by each step
+    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting metadata whose file is missing
 };
 
 /// The name on the disk, enabled or disabled; empty when there is no such file.
@@ -122,7 +122,7 @@ QString ResourceDownloadTask::Installation::find(const QString& fileName) const
     return {};
 }
 
-/// Invalid when the file has none.
+/// Returns an invalid record when the file has no metadata.
 V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) const
 {
     const auto found = std::ranges::find(m_known, fileName, &V1::Mod::filename);
@@ -141,15 +141,15 @@ QString ResourceDownloadTask::Installation::findRecorded(const QString& fileName
     return name == fileName && m_folder.exists(twin) && !isIt(name) && isIt(twin) ? twin : name;
 }
 
-/// Whether the file is what was downloaded.
+/// Whether the file is the same resource as the download.
 bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
 {
     const QString name = find(fileName);
     return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
 }
 
-/// Of the same project, or the same mod from the other platform. Players may have several; the game uses those that are
-/// enabled.
+/// Finds an installed file of the same project, or the same mod from the other platform. Of several, prefers an enabled
+/// one, as the game uses that.
 QString ResourceDownloadTask::Installation::findOldVersion() const
 {
     QStringList names;
@@ -165,7 +165,7 @@ QString ResourceDownloadTask::Installation::findOldVersion() const
     return best == names.end() ? QString() : *best;
 }
 
-/// Writes the record of a new file at once. For one that replaces another, that is done together with the file.
+/// Writes the metadata of a new file during the download. If the file replaces another, `putInPlace` does that.
 QString ResourceDownloadTask::Installation::prepareRecord()
 {
     if (m_isUpdate)
@@ -190,11 +190,11 @@ QString ResourceDownloadTask::Installation::waitForDisk() const
     return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_folder.filePath(m_wantedName), reason);
 }
 
-/// Puts the download in place of what is the same. Anything else keeps its name.
+/// Moves the download into place, and deletes the file that it replaces.
 QString ResourceDownloadTask::Installation::install()
 {
     const QMutexLocker lock(&mutexFor(m_wantedName));
-    // Whoever hears of the end looks through the folder, while others may still hold this.
+    // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
     const auto end = qScopeGuard([this] { m_announcement.reset(); });
     m_known = m_records.all();
     if (m_isIndexed && !m_isUpdate)
@@ -216,17 +216,17 @@ QString ResourceDownloadTask::Installation::install()
     for (const QString& name : {oldFile, namesake}) {
         const QString oldPath = m_folder.filePath(name);
         std::error_code error;
-        // Some disks take names that differ only in case for the same.
+        // On some disks, names that differ only in case are the same file.
         if (!name.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
             FS::deletePath(oldPath);
     }
     return {};
 }
 
-/// The file, together with its record.
+/// Moves the file into place, and writes its metadata.
 QString ResourceDownloadTask::Installation::putInPlace(const QString& path)
 {
-    // The record of a new file is there already, unless another download had the name in the meantime.
+    // `prepareRecord` has written the metadata of a new file, unless another download has taken the name since.
     const bool isRecordDue =
         m_isIndexed && (m_oldFileName != fileName() || V1::toText(recordOf(fileName())) != V1::toText(m_record));
     if (const QString failure = isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
@@ -235,7 +235,7 @@ QString ResourceDownloadTask::Installation::putInPlace(const QString& path)
     std::filesystem::rename(FS::nativePath(m_hiddenPath), FS::nativePath(path), error);
     if (!error) {
         if (!m_isIndexed)
-            m_records.remove(fileName()); // which tells of what was there before
+            m_records.remove(fileName()); // the metadata of the previous file
         return {};
     }
     if (isRecordDue) {
@@ -281,7 +281,7 @@ const Resource* ResourceDownloadTask::findNamesake() const
     });
 }
 
-/// Players may have several. The game uses those that are enabled.
+/// Finds an installed resource. Of several, prefers an enabled one, as the game uses that.
 const Resource* ResourceDownloadTask::findInstalled(const std::function<bool(const Resource&)>& isMeant) const
 {
     QList<Resource*> found = m_folder ? m_folder->allResources() : QList<Resource*>();
@@ -297,7 +297,7 @@ const Resource* ResourceDownloadTask::findInstalled(const std::function<bool(con
 bool ResourceDownloadTask::abort()
 {
     if (!m_steps.isEmpty())
-        return m_steps.last()->abort(); // which ends the others
+        return m_steps.last()->abort(); // this also ends the others
     if (isRunning())
         emitAborted();
     return true;
@@ -306,7 +306,7 @@ bool ResourceDownloadTask::abort()
 void ResourceDownloadTask::executeTask()
 {
     setStatus(tr("Downloading resource:\n%1").arg(m_version.downloadUrl));
-    if (!isRunning()) // a receiver may have aborted it
+    if (!isRunning()) // a receiver may have aborted this task
         return;
     if (!m_folder) {
         emitAborted();
@@ -324,10 +324,10 @@ void ResourceDownloadTask::executeTask()
     download();
 }
 
-/// Why there is no use in trying.
+/// Returns the reason why the download cannot succeed, or an empty string.
 QString ResourceDownloadTask::findObstacle() const
 {
-    if (m_version.downloadUrl.isEmpty()) { // only players may fetch it, but other mods can need it
+    if (m_version.downloadUrl.isEmpty()) { // only players may download it, but other mods can need it
         const QString text =
             tr("The author of %1 has blocked third-party launchers. You can download it yourself:\n%2");
         return text.arg(m_pack->name, m_pack->websiteUrl + "/download/" + m_version.fileId.toString());
@@ -357,7 +357,7 @@ void ResourceDownloadTask::download()
                                                     Net::NetRequest::SkipSync, statistics());
     Hashing::addChecksum(*request, m_version.hashType, m_version.hash);
     const auto job = makeShared<NetJob>(tr("Resource download"), AppServices::instance()->network());
-    job->setAskRetry(false); // there may be hundreds, each with a job of its own
+    job->setAskRetry(false); // there may be hundreds of these tasks, and each would ask
     job->addNetAction(request);
     connect(job.get(), &Task::progress, this, &Task::setProgress);
     connect(job.get(), &Task::details, this, &Task::setDetails);
@@ -368,7 +368,7 @@ void ResourceDownloadTask::download()
     runStep(job, &ResourceDownloadTask::install);
 }
 
-/// Only for instances of the game.
+/// The data for Modrinth's statistics. Empty unless this is an instance of the game.
 Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
 {
     const auto* game = dynamic_cast<const ModTarget*>(m_folder->instance());
@@ -379,7 +379,7 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
             loaders.isEmpty() ? QString() : ModPlatform::getModLoaderAsString(loaders.first())};
 }
 
-/// An abort comes in time only before the first change.
+/// Installs the file. An abort only takes effect before the first change.
 void ResourceDownloadTask::install()
 {
     const auto install = [files = m_installation](const IsAborted& isAborted) {
@@ -397,7 +397,7 @@ void ResourceDownloadTask::finish()
     emitSucceeded();
 }
 
-/// The game keeps the settings of a shader pack beside it.
+/// Renames the settings of the shader pack, which the game stores in a file next to it.
 void ResourceDownloadTask::carryShaderConfigOver()
 {
     const QString oldName = m_installation->oldFileName() + ".txt";
@@ -410,7 +410,7 @@ void ResourceDownloadTask::carryShaderConfigOver()
 
 void ResourceDownloadTask::emitFailed(QString reason)
 {
-    if (m_installation) // players know the file by its name
+    if (m_installation) // players don't know the temporary name
         reason.replace(m_installation->hiddenName(), m_version.fileName);
     letGo();
     Task::emitFailed(reason);

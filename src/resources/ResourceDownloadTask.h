@@ -8,9 +8,9 @@ namespace Net {
 struct ModrinthDownloadMeta;
 }
 
-/// Downloads one version of a project into a folder of an instance, and notes there where it came from. The version
-/// that was installed before goes when the new one is there; until then it stays as it was. So does the same mod from
-/// the other platform. Where something else has the file's name, the new file gets a free one.
+/// Downloads a version of a project into a folder of an instance, with a metadata file. Deletes the previously
+/// installed version, or the same mod from the other platform, after the new file is in place. Other files keep their
+/// names: the new file then gets a free one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT
@@ -18,9 +18,9 @@ class ResourceDownloadTask : public Task
 public:
     using Ptr = shared_qobject_ptr<ResourceDownloadTask>;
 
-    /// Without a record, an older version stays beside the new one. The platforms count by the `reason`: "standalone"
-    /// for the player's own choice, "dependency" or "update". With `oldFileName`, this is another version of that file,
-    /// which stays disabled if it was. Else what the player has of the project makes way for one that is enabled.
+    /// Without `isIndexed`, no metadata is written, and older versions stay. `reason` is for the platforms' statistics:
+    /// "standalone" for the player's own choice, "dependency" or "update". With `oldFileName`, replaces that file, and
+    /// stays disabled if it was. Otherwise replaces the installed version of the project by an enabled file.
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
                          ResourceFolderModel* folder, bool isIndexed, const QString& reason,
                          const QString& oldFileName = {});
@@ -29,10 +29,10 @@ public:
     const ModPlatform::IndexedPack::Ptr& pack() const { return m_pack; }
     const ModPlatform::IndexedVersion& version() const { return m_version; }
 
-    // What makes way for the new file, as far as the folder's list tells beforehand. Null when nothing does.
+    // The resource that the new file will replace, according to the folder's list. Null when there is none.
 
     const Resource* findOldVersion() const;
-    /// Another file by its name, or of a project by its name. It stays when it turns out to be something else.
+    /// A resource with the same file name or project name. It is only replaced if it is the same mod.
     const Resource* findNamesake() const;
 
     bool canAbort() const override { return true; }
@@ -53,7 +53,7 @@ private:
 
     const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
     QString findObstacle() const;
-    /// Runs a step beside those under way. `next` follows when all of them have succeeded.
+    /// Runs a step in parallel with the running ones. Calls `next` when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
     void install();
@@ -70,7 +70,7 @@ private:
     const QString m_reason;
     const QString m_oldFileName;
 
-    QList<Task::Ptr> m_steps; ///< what is under way
+    QList<Task::Ptr> m_steps; ///< the running steps
     bool m_isSettling = false;
     std::shared_ptr<Installation> m_installation;
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Whole, or not at all.
+/// Copies a folder. Leaves nothing behind on errors.
 bool copyFolder(const QString& source, const QString& target, const IsAborted& isAborted)
 {
     const QString hidden = FS::PathCombine(QFileInfo(target).path(), FS::nameForCopy());
@@ -46,7 +46,7 @@ std::error_code copyOver(const QString& source, const QString& target, const Res
 std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(const QStringList& paths)
 {
     const auto install = [paths, folder = m_folder.path(), index = indexDir().path()](const IsAborted& isAborted) {
-        QDir().mkdir(folder); // not with those above it: without them, the instance was deleted
+        QDir().mkdir(folder); // no parent folders: when they are missing, the instance was deleted
         QStringList failed;
         for (const QString& path : paths) {
             if (isAborted() || !copyIntoFolder(path, folder, ResourceRecords(index), isAborted))
@@ -56,7 +56,7 @@ std::unique_ptr<WorkerTask<QStringList>> ResourceFolderModel::createInstallTask(
     };
     auto task = std::make_unique<WorkerTask<QStringList>>(install);
     task->setStatus(tr("Copying files..."));
-    task->setProgress(0, 0); // nobody has counted them
+    task->setProgress(0, 0); // the total is unknown
     connect(task.get(), &Task::finished, this, &ResourceFolderModel::update);
     return task;
 }
@@ -122,7 +122,7 @@ void ResourceFolderModel::showMetadata(Resource& resource)
     resource.updateIssues(m_instance);
     if (const QModelIndex index = indexOf(resource.internalId()); index.isValid())
         announceRow(index.row());
-    if (m_updateTask) // which may have read the old records
+    if (m_updateTask) // the running scan may have read the old metadata
         updateAnew();
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// One look through a folder, which knows nothing of the list that wants it.
+/// A single scan of a folder. Does not access the list, which is on another thread.
 class FolderScan
 {
 public:
@@ -27,12 +27,12 @@ public:
     {
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
-        // Asks for the times first, which `QFileInfo` keeps: the next scan then sees what changes during this one.
+        // Read the times first, which `QFileInfo` caches, so that the next scan notices changes during this one.
         for (QFileInfo& file : files) {
             giveOwnName(file);
             file.lastModified();
         }
-        if (m_folder.isIndexed) // later than the files: a download writes its record first
+        if (m_folder.isIndexed) // after the files, as a download writes its metadata first
             readRecords();
         for (const QFileInfo& file : files) {
             const bool isTemporary = hasTemporaryName(file.fileName()) && isBeingSaved(file.fileName());
@@ -83,7 +83,7 @@ private:
             const QString oldName = std::exchange(record.filename, newName);
             m_recordsOnDisk.write(record, oldName);
         } else {
-            m_recordsOnDisk.remove(newName); // of a file that is gone
+            m_recordsOnDisk.remove(newName); // the metadata of a deleted file
         }
     }
 
@@ -120,10 +120,10 @@ private:
     }
 
     const ResourceFolderLoadTask::Folder m_folder;
-    const QString m_realPath; ///< others may save files there by other paths
+    const QString m_realPath; ///< canonical, as `checkQSavePath` expects
     const ResourceRecords m_recordsOnDisk;
     const ResourceFactory m_make;
-    QHash<QString, Packwiz::V1::Mod> m_records; ///< whose files were not seen yet, by the keys of their names
+    QHash<QString, Packwiz::V1::Mod> m_records; ///< metadata whose file was not found yet, by `ResourceRecords::key`
     ResourceMap m_resources;
 };
 

@@ -6,11 +6,11 @@
 
 #include <map>
 
-/// Runs on the thread pool.
+/// Creates a `Resource`. Called on a worker thread.
 using ResourceFactory = std::unique_ptr<Resource> (*)(const QFileInfo& file);
 using ResourceMap = std::map<QString, std::unique_ptr<Resource>>; ///< by internal id
 
-/// Looks through a folder of resources and the records of where they came from.
+/// Scans a folder of resources and their metadata files.
 class ResourceFolderLoadTask : public WorkerTask<ResourceMap>
 {
     Q_OBJECT
@@ -19,12 +19,11 @@ public:
     struct Folder ///< absolute paths
     {
         QString path;
-        QString indexPath; ///< of the records
+        QString indexPath; ///< the folder of the metadata files
         bool forgetsMissing = false;
-        bool isIndexed = true; ///< else the records are passed over
+        bool isIndexed = true; ///< off: metadata files are ignored
     };
 
-    /// A record without its file gives a resource of unknown type, unless the folder forgets those: then the record is
-    /// deleted.
+    /// Metadata without its file gives a resource of unknown type, or is deleted if `forgetsMissing` is on.
     ResourceFolderLoadTask(const Folder& folder, ResourceFactory make);
 };

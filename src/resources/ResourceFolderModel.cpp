@@ -10,8 +10,8 @@
 
 namespace {
 
-/// Whether it is another one. A file that stays as it is can have it from a look at the folder while two files wanted
-/// one name.
+/// Takes the metadata from a new scan, which can differ even if the file has not changed. Returns false when it is the
+/// same.
 bool takeRecord(Resource& resource, const Resource& found)
 {
     const auto old = resource.metadata();
@@ -48,7 +48,7 @@ ResourceFolderModel::ResourceFolderModel(ResourceKind kind, const QDir& folder, 
         connect(instance, &BaseInstance::runningStatusChanged, this, &ResourceFolderModel::updateIfDue);
 }
 
-/// Waits for nothing: what still runs knows neither this list nor its resources.
+/// Does not wait for running tasks, as they use neither this list nor its resources.
 ResourceFolderModel::~ResourceFolderModel()
 {
     if (m_updateTask) {
@@ -162,7 +162,7 @@ bool ResourceFolderModel::update()
     return true;
 }
 
-/// Not while the instance is being updated: its new files are linked elsewhere until that is done, and would be marked.
+/// Waits for an update of the instance to end: its new files are hard links until then, and would be marked.
 bool ResourceFolderModel::updateIfDue()
 {
     const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
@@ -171,7 +171,7 @@ bool ResourceFolderModel::updateIfDue()
 
 void ResourceFolderModel::applyScan(ResourceMap found)
 {
-    QStringList folders; // whose files may still be on their way
+    QStringList folders; // their files may still be being copied
     for (const auto& [id, resource] : found) {
         if (resource->type() == ResourceType::FOLDER)
             folders.append(resource->fileInfo().absoluteFilePath());
@@ -179,7 +179,7 @@ void ResourceFolderModel::applyScan(ResourceMap found)
     m_watch.watchInside(folders);
 
     const bool wasReading = hasPendingParseTasks();
-    QList<int> gone; // from the bottom up
+    QList<int> gone; // in descending order
     for (int row = 0; row < size(); ++row) {
         const auto it = found.find(at(row).internalId());
         if (it == found.end()) {
@@ -198,7 +198,7 @@ void ResourceFolderModel::applyScan(ResourceMap found)
         emit parseFinished();
 }
 
-/// Whether the file is as it was.
+/// Returns false if the file has changed. Otherwise updates the metadata and the issues.
 bool ResourceFolderModel::keepsResource(int row, const Resource& found)
 {
     Resource& resource = at(row);
@@ -211,7 +211,7 @@ bool ResourceFolderModel::keepsResource(int row, const Resource& found)
     resource.updateIssues(m_instance);
     if (hasNewRecord || hadIssues == resource.issues().isEmpty())
         announceRow(row);
-    readDetails(resource); // unless they are known
+    readDetails(resource); // does nothing if they are known
     return true;
 }
 
@@ -277,10 +277,10 @@ void ResourceFolderModel::onParseEnded(int ticket)
     const auto found = std::ranges::find_if(
         m_resources, [ticket](const auto& it) { return it->isResolving() && it->resolutionTicket() == ticket; });
     const int row = int(found - m_resources.begin());
-    // A file that was away for a moment is listed and read again.
+    // If the file was only missing for a moment, the next scan adds it again.
     const bool isRead = task->wasSuccessful() && task->result()->type() != ResourceType::UNKNOWN;
     if (isRead) {
-        at(row).setFile(task->result()->fileInfo()); // it may have changed since it was listed, and may change back
+        at(row).setFile(task->result()->fileInfo()); // the file may have changed since the scan, and may change back
         task->applyTo(at(row));
         at(row).setResolved();
         announceRow(row);

@@ -17,13 +17,13 @@ class ResourceRecords;
 class Setting;
 class SettingsObject;
 
-/// What sets the lists of one kind of resource apart.
+/// The differences between lists of mods, resource packs and so on.
 struct ResourceKind
 {
-    QString id;                                         ///< in the names of the settings for its columns
-    std::function<QList<ResourceColumn>()> makeColumns; ///< in the language of the moment
+    QString id;                                         ///< part of the ids of its column settings
+    std::function<QList<ResourceColumn>()> makeColumns; ///< with titles in the current language
     ResourceFactory make;                               ///< such as `&makeResource<Mod>`
-    /// Null for resources that are not read.
+    /// Creates the task that reads the details of a file. Null when there are none.
     std::function<ParseTask*(const Resource& resource)> createParseTask = {};
 };
 
@@ -33,17 +33,17 @@ std::unique_ptr<Resource> makeResource(const QFileInfo& file)
     return std::make_unique<Kind>(file);
 }
 
-/// The list of what lies in one folder of an instance, such as its mods. It looks through the folder and reads new
-/// files on the thread pool. Files that others change meanwhile are read again; all others keep their `Resource`.
+/// The list of the resources in a folder of an instance, such as its mods. Scans the folder and reads new files on
+/// worker threads. Files that others have changed get a new `Resource`; all others keep theirs.
 ///
-/// A resource whose file is gone or has changed is deleted once control is back in the event loop. Who waits longer
-/// than that keeps its `internalId()`, or a `QPointer`.
+/// After its file was deleted or changed, a resource is deleted from the event loop. To keep track of one for longer,
+/// use its `internalId()` or a `QPointer`.
 class ResourceFolderModel : public QAbstractListModel
 {
     Q_OBJECT
 
 public:
-    /// `instance` may be null. An indexed folder has records of where its files came from.
+    /// `instance` may be null. `isIndexed` enables metadata files.
     ResourceFolderModel(ResourceKind kind, const QDir& folder, BaseInstance* instance, bool isIndexed,
                         bool createFolder, QObject* parent = nullptr);
     ~ResourceFolderModel() override;
@@ -51,50 +51,50 @@ public:
     QString id() const { return m_kind.id; }
     QDir dir() const { return m_folder; }
     BaseInstance* instance() const;
-    /// Where the records of its files lie.
+    /// The folder of the metadata files.
     virtual QDir indexDir() const;
 
     int size() const { return int(m_resources.size()); }
     Resource& at(int row) const { return *m_resources.at(row); }
-    /// By its `internalId()`; null when there is none.
+    /// Finds a resource by its `internalId()`. Returns null when there is none.
     shared_qobject_ptr<Resource> find(const QString& id) const;
     QList<Resource*> allResources() const;
-    /// One for each row, from the indexes in the first column.
+    /// The resources of the indexes in the first column, so that each row counts once.
     QList<Resource*> selectedResources(const QModelIndexList& indexes) const;
 
-    // Resources are known by their ids while the player is asked something, as rows change meanwhile.
+    // Use ids while the player is being asked something, as rows may change meanwhile.
     QStringList idsOf(const QModelIndexList& indexes) const;
-    /// In the first column; invalid when there is none.
+    /// Returns an index in the first column, or an invalid one when there is no such resource.
     QModelIndex indexOf(const QString& id) const;
 
-    // While the folder is shown. Each start forgets the records of files that are gone.
+    // Called when the folder is shown or hidden. Each start deletes the metadata of missing files.
     bool startWatching();
     bool stopWatching();
 
-    /// Looks through the folder. False when that goes on already: then it starts over after it. In both cases
-    /// `updateFinished` comes when nothing is left to look at.
+    /// Scans the folder. If a scan is already running, returns false, and scans again after that one. In both cases,
+    /// `updateFinished` is emitted after the last scan.
     bool update();
     /// Whether details of resources are still being read.
     bool hasPendingParseTasks() const { return !m_parseTasks.isEmpty(); }
-    /// For those who give a resource of this list other metadata.
+    /// Updates the row of a resource whose metadata was changed.
     void showMetadata(Resource& resource);
 
-    // These change files. False when not all was done.
+    // These change files. They return false unless all of it succeeds.
 
-    /// Copies files and folders into the folder. They replace files of the same name, also disabled ones that are the
-    /// same resource, but no folders. Results in those that could not be installed.
+    /// Creates a task that copies files and folders into this folder. Replaces files of the same name, and disabled
+    /// ones that are the same resource, but no folders. The result is the list of paths that failed.
     std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);
     /// Asks the player first when the game runs.
     virtual bool setResourceEnabled(const QModelIndexList& indexes, EnableAction action);
-    /// The same without a question.
+    /// Enables or disables resources without asking the player.
     bool enableResources(const QStringList& ids, EnableAction action);
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : size(); }
     int columnCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
-    /// Any change of a check box toggles the resource, soon.
+    /// Any change of a check box toggles the resource, from the event loop.
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
@@ -104,38 +104,38 @@ public:
                       const QModelIndex& parent) override;
 
     const QList<ResourceColumn>& columns() const { return m_columns; }
-    /// The columns of all kinds of resources, for those that add none.
+    /// The columns that all kinds of resources have.
     static QList<ResourceColumn> plainColumns();
-    /// After a change of language.
+    /// Called after the language was changed.
     void retranslate();
 
-    // The views of the list. Each has a proxy from `createFilterProxyModel` in between, which sorts and filters.
+    // For the views of the list. Each one needs a proxy from `createFilterProxyModel`, which sorts and filters.
     QSortFilterProxyModel* createFilterProxyModel(QObject* parent) const;
-    /// Once for each view, before `saveColumns` or the menu.
+    /// Called once for each view, before `saveColumns` and `createHeaderContextMenu`.
     void loadColumns(QTreeView* tree);
-    /// Gives the columns room for their texts in the view's font, unless the player has set them up.
+    /// Adapts the column widths to the view's font, unless the player has changed them.
     void fitColumns(QTreeView* tree) const;
-    /// Whenever a width has changed.
+    /// Called when the width of a column has changed.
     void saveColumns(QTreeView* tree);
     QMenu* createHeaderContextMenu(QTreeView* tree);
 
 signals:
-    /// The list is as the folder was, and nothing has changed in it since. Details may still be on their way.
+    /// Emitted when the list matches the folder. Details may still be being read.
     void updateFinished();
-    /// The details of one resource were read, or could not be.
+    /// Emitted when the details of a resource were read, or could not be.
     void parseFinished();
-    /// The receiver runs a `createInstallTask` with them.
+    /// Emitted for dropped files. The receiver installs them with `createInstallTask`.
     void filesDropped(const QStringList& paths);
-    /// These files are not enabled or disabled as they should be.
+    /// Emitted with the files that could not be enabled or disabled.
     void toggleFailed(const QStringList& paths);
 
 protected:
-    /// Runs before each look through the folder; when it fails, the list stays as it was.
+    /// Creates a task that runs before each scan, or null. If it fails, the list stays as it was.
     virtual Task* createPreUpdateTask() { return nullptr; }
-    /// Resources have come, gone or were replaced, or the last details have been read.
+    /// Called when resources were added, removed or replaced, and when all details were read.
     virtual void resourcesChanged() {}
 
-    /// False when the player does not want to change files of the running game, and when this list is gone by then.
+    /// Asks the player if the game is running. Returns false if the player refuses, or this list was deleted meanwhile.
     bool mayToggle();
     void announceRow(int row);
 
@@ -143,7 +143,7 @@ private:
     class ProxyModel;
     using ResourcePtr = shared_qobject_ptr<Resource>;
 
-    /// Also drops the result of a look through the folder that is under way.
+    /// Scans the folder. Discards the result of a scan that is already running.
     void updateAnew() { m_isOutdated = !update(); }
     bool updateIfDue();
     void applyScan(ResourceMap found);
@@ -179,9 +179,9 @@ private:
 
     QList<ResourcePtr> m_resources;
 
-    Task::Ptr m_updateTask;     ///< null while nobody looks through the folder
-    bool m_isUpdateDue = false; ///< once more
-    bool m_isOutdated = false;  ///< what it finds has changed since
+    Task::Ptr m_updateTask;     ///< null while no scan is running
+    bool m_isUpdateDue = false; ///< scan again after the running scan
+    bool m_isOutdated = false;  ///< discard the result of the running scan
     bool m_isFirstUpdate = true;
 
     QHash<int, shared_qobject_ptr<ParseTask>> m_parseTasks; ///< by ticket

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// What a list of resources shows, and the views that show it.
+// The functions of `ResourceFolderModel` for cells, columns and views.
 #include "core/AppServices.h"
 #include "core/Json.h"
 #include "core/SettingsObject.h"
@@ -27,7 +26,7 @@ bool showsIssues(const Resource& resource)
     return !resource.issues().isEmpty() && globalSettings() && globalSettings()->get("ShowModIncompat").toBool();
 }
 
-/// Most cells of a column are no wider.
+/// A value that is at least as wide as most cells of a column.
 QVariant typicalValue(SortType type)
 {
     switch (type) {
@@ -48,7 +47,7 @@ QVariant typicalValue(SortType type)
 
 } // namespace
 
-/// Sorts and filters as the resources themselves do.
+/// Sorts and filters with `Resource::compare` and `Resource::applyFilter`.
 class ResourceFolderModel::ProxyModel : public QSortFilterProxyModel
 {
 public:
@@ -143,7 +142,7 @@ QVariant ResourceFolderModel::commonCell(SortType type, const Resource& resource
         }
     }
     if (role == Qt::SizeHintRole && type == SortType::ENABLED)
-        return QSize(24, 24); // check boxes of neighbours must not touch
+        return QSize(24, 24); // keeps check boxes of adjacent rows apart
     if (role == Qt::CheckStateRole && type == SortType::ENABLED)
         return resource.enabled() ? Qt::Checked : Qt::Unchecked;
     if (role == Qt::ToolTipRole)
@@ -172,7 +171,7 @@ QString ResourceFolderModel::nameToolTip(const Resource& resource) const
     return text;
 }
 
-/// Resources are marked when a link below this folder leads to them.
+/// Resources are marked as linked when a link below this folder leads to them.
 QString ResourceFolderModel::rootPath() const
 {
     return m_instance ? QFileInfo(m_instance->instanceRoot()).absoluteFilePath() : m_folder.path();
@@ -182,7 +181,7 @@ bool ResourceFolderModel::setData(const QModelIndex& index, const QVariant&, int
 {
     if (!index.isValid() || index.row() >= size() || role != Qt::CheckStateRole)
         return false;
-    // The player may be asked first, and the view that waits here may go meanwhile.
+    // Toggle from the event loop: the player may be asked first, and the calling view be deleted meanwhile.
     const auto toggle = [this, id = at(index.row()).internalId()] {
         setResourceEnabled({indexOf(id)}, EnableAction::TOGGLE);
     };
@@ -195,8 +194,8 @@ Qt::ItemFlags ResourceFolderModel::flags(const QModelIndex& index) const
     return index.isValid() ? flags | Qt::ItemIsUserCheckable : flags;
 }
 
-// The order and widths of the columns belong to each instance. Which ones are hidden is the same for all lists of a
-// kind, unless an instance has its own choice.
+// Each instance stores the order and widths of its columns. All lists of a kind share which columns are hidden, unless
+// an instance overrides that.
 
 QString ResourceFolderModel::columnSetting(const QString& name) const
 {
@@ -252,7 +251,7 @@ int ResourceFolderModel::nameColumn() const
     return int(std::ranges::find(columns(), "Name", &ResourceColumn::name) - columns().begin());
 }
 
-/// Pictures are sorted by name, too. The arrow belongs over the names, also where an older version stored it elsewhere.
+/// Moves the sort indicator to the name column when it is in another one that is sorted by name, such as "Image".
 void ResourceFolderModel::markSortedNames(QTreeView* tree) const
 {
     const int column = tree->header()->sortIndicatorSection();
@@ -268,7 +267,7 @@ QByteArray ResourceFolderModel::storedColumns() const
     return QByteArray::fromBase64(state->get().toByteArray());
 }
 
-/// Goes by typical values, as the cells may still be empty.
+/// Uses typical values, as the cells may still be empty.
 void ResourceFolderModel::fitColumns(QTreeView* tree) const
 {
     if (!storedColumns().isEmpty())
@@ -287,13 +286,13 @@ void ResourceFolderModel::fitColumns(QTreeView* tree) const
 
 void ResourceFolderModel::saveColumns(QTreeView* tree)
 {
-    if (m_isShowingColumns) // the widths change while only some are shown
+    if (m_isShowingColumns) // `showColumns` changes widths, too
         return;
     if (m_instance) {
         const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
         state->set(QString::fromLatin1(tree->header()->saveState().toBase64()));
     }
-    auto isVisible = Json::toMap(visibility()->get().toString()); // with columns of other versions
+    auto isVisible = Json::toMap(visibility()->get().toString()); // may contain columns of other versions
     for (int i = 0; i < columnCount(); ++i) {
         if (columns().at(i).isHideable)
             isVisible[columns().at(i).name] = !tree->isColumnHidden(i);

@@ -3,7 +3,7 @@
 
 #include "resources/DataPack.h"
 
-/// Looks like a data pack, but its formats count differently.
+/// A resource pack. Its structure is that of a data pack, but the format numbers are others.
 class ResourcePack : public DataPack
 {
     Q_OBJECT

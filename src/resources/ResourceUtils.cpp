@@ -20,7 +20,7 @@ namespace {
 
 using Kind = ModPlatform::ResourceType;
 
-/// Other files have a "manifest.json" as well, such as packs for both editions of the game.
+/// Checks the content of "manifest.json", which other files also have, such as packs for both editions of the game.
 bool isModpack(const QFileInfo& file, const QStringList& entries)
 {
     const PackKind kind = InstanceImportTask::kindOf(entries);
@@ -38,7 +38,7 @@ bool isArchive(const QFileInfo& file)
     return format == ResourceType::ZIPFILE || format == ResourceType::LITEMOD;
 }
 
-/// A large modpack takes long to list, so that is done once, and a file only looked for where its name was found.
+/// Lists the archive only once, as that is slow for a large modpack, and only opens files that are in the list.
 Kind kindOf(const QFileInfo& file, bool canBeModpack)
 {
     const auto found = [&file](Kind kind, const char* text) {
@@ -51,12 +51,12 @@ Kind kindOf(const QFileInfo& file, bool canBeModpack)
     archive.collectFiles(false);
     const QStringList entries = archive.getFiles();
 
-    // Many files are of several kinds, so the order matters.
+    // Many files match several kinds, so the order matters.
     if (std::ranges::any_of(entries, ModUtils::tellsOfMod) && ModUtils::validate(file))
         return found(Kind::Mod, "is a mod");
     if (canBeModpack && isModpack(file, entries))
         return found(Kind::Modpack, "is a modpack");
-    const bool isWorld = entries.contains("level.dat"); // into which players may have unpacked a data pack
+    const bool isWorld = entries.contains("level.dat"); // players may have unpacked a data pack into it
     if (!isWorld && entries.contains("pack.mcmeta") && DataPackUtils::validateResourcePack(file)) {
         const bool hasOnlyData = archive.exists("data") && !archive.exists("assets");
         return hasOnlyData ? found(Kind::DataPack, "is a data pack") : found(Kind::ResourcePack, "is a resource pack");

@@ -7,10 +7,10 @@ class QFileInfo;
 
 namespace ResourceUtils {
 
-/// The kind of resource that is in a file from elsewhere. Folders are never recognised.
+/// Identifies the kind of resource in a file. Never recognises folders.
 ModPlatform::ResourceType identify(const QFileInfo& file);
 
-/// The same for a file that may also hold an instance, which brings resources of all kinds: then it is a modpack.
+/// Like `identify`, but returns `Modpack` for an archive with an instance, which contains resources of all kinds.
 ModPlatform::ResourceType identifyImport(const QFileInfo& file);
 
 } // namespace ResourceUtils

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Empty for what is no mod.
+/// The id of a mod. Empty for other files.
 QString modIdIn(const QString& path)
 {
     Mod mod{QFileInfo(path)};

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr qsizetype mostBytes = std::numeric_limits<quint16>::max(); // of a text in the file
+constexpr qsizetype mostBytes = std::numeric_limits<quint16>::max(); // for a string in the file
 
-/// Cuts a text that is too long for the file, as no server could be saved with it.
+/// Truncates a text that is too long for the file, as saving the list would fail.
 std::string serverText(const QString& text)
 {
     return nbt::encodeText(text.trimmed().left(mostBytes / 3));
@@ -74,7 +74,7 @@ ServerList ServerList::fromFile(const QByteArray& file)
         for (const nbt::value& tag : dynamic_cast<const nbt::tag_list&>(*root->at("servers").get_tag())) {
             try {
                 list.servers.push_back(serverFromTag(tag));
-            } catch (const std::exception&) { // the others count all the same
+            } catch (const std::exception&) { // keep the other servers
                 list.isWhole = false;
             }
         }

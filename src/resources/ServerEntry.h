@@ -10,10 +10,10 @@
 #include <utility>
 #include <vector>
 
-/// Whether the game takes the resource pack that a server sends.
+/// Whether the game accepts the resource pack that a server sends.
 enum class ResourcePolicy { Ask, Always, Never };
 
-/// One line of the game's list of servers.
+/// An entry in the game's list of servers.
 struct ServerEntry
 {
     QString name = QObject::tr("Minecraft Server");
@@ -23,20 +23,20 @@ struct ServerEntry
     std::optional<int> onlinePlayers = {};
 
     MinecraftTarget target() const { return MinecraftTarget::parse(address.trimmed(), false); }
-    /// Finds a server again in a list that others have written meanwhile.
+    /// Identifies the server in a list that others may have changed.
     std::pair<QString, QString> identity() const { return {name.trimmed(), address.trimmed()}; }
-    /// The icon, decoded when it is first asked for. Null when there is none or it is no picture.
+    /// The icon, decoded on the first call. Null when it is missing or invalid.
     const QPixmap& picture() const;
 
 private:
     mutable std::optional<QPixmap> m_picture = {};
 };
 
-/// What "servers.dat" holds. The game writes it too.
+/// The content of "servers.dat", which the game writes too.
 struct ServerList
 {
     std::vector<ServerEntry> servers;
-    bool isWhole = true; ///< false when there may be more in the file
+    bool isWhole = true; ///< false when parts of the file could not be read
 
     bool isReadable() const { return isWhole || !servers.empty(); }
 

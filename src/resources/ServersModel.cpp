@@ -30,7 +30,7 @@ QString ServersModel::filePath() const
     return FS::PathCombine(m_path, "servers.dat");
 }
 
-/// Empty when there is none.
+/// Returns an empty array when the file cannot be read.
 QByteArray ServersModel::readFile() const
 {
     constexpr qint64 largest = 128 * 1024 * 1024;
@@ -57,7 +57,7 @@ void ServersModel::reload()
     endResetModel();
 }
 
-/// Reads what the game has added, which the next edit would drop. Does nothing while edits wait to be saved.
+/// Reads the changes of the game, which the next edit would overwrite. Does nothing while edits are unsaved.
 void ServersModel::readChanges()
 {
     const QByteArray file = readFile();
@@ -65,9 +65,9 @@ void ServersModel::readChanges()
         return;
     const bool isUnreadable = !m_entries.empty() && !ServerList::fromFile(file).isReadable();
     if (isUnreadable && m_locked)
-        return; // the game is about to write it
+        return; // the game is writing the file
     if (isUnreadable && QFile::exists(filePath()))
-        requestSave(); // a crash has left no other list than this one
+        requestSave(); // restores a file that a crash has damaged
     else
         reload();
 }
@@ -94,7 +94,7 @@ void ServersModel::setGameRunning(bool running)
     updateWatch();
     if (running)
         return;
-    if (m_dirty) // it failed before the game started
+    if (m_dirty) // saving failed before the game started
         requestSave();
     else
         readChanges();
@@ -137,7 +137,7 @@ void ServersModel::save_internal()
     requestSave();
 }
 
-/// Adds servers from the file: the game can run without the launcher's knowledge while edits wait to be saved.
+/// Adds servers from the file: the launcher may not know of a running game, while edits are unsaved.
 void ServersModel::adoptServers()
 {
     const QByteArray file = readFile();
@@ -162,7 +162,7 @@ void ServersModel::adoptServers()
 
 bool ServersModel::writeFile()
 {
-    // Not the folders above it: the instance may have been deleted.
+    // Don't create parent folders, as the instance may have been deleted.
     if (!QFileInfo::exists(m_path) && !QDir().mkdir(m_path))
         return false;
     if (!m_isWhole && !FS::keepDamagedFile(filePath()))

@@ -11,8 +11,8 @@
 
 class ConcurrentTask;
 
-/// The servers of an instance. The game has them in the same file and rewrites that at any time, so nothing can be
-/// changed here while it runs. Edits are saved a few seconds later; whoever deletes this looks at `isDirty()` before.
+/// The server list of an instance. It is read-only while the game runs, which may rewrite the file at any time. Changes
+/// are saved after a few seconds, so check `isDirty()` before deleting this object.
 class ServersModel : public QAbstractListModel
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ public:
         EntryPointerRole = Qt::UserRole, ///< a `ServerEntry*` as `void*`, valid until the rows change
     };
 
-    /// Reads nothing before the page opens.
+    /// The file is read when the page is first opened.
     explicit ServersModel(const QString& gameFolder, QObject* parent = nullptr);
     ~ServersModel() override;
 
@@ -34,16 +34,16 @@ public:
     void requestSave();
     bool isDirty() const { return m_dirty; }
 
-    /// Asks all servers how many players are on them.
+    /// Queries all servers for their number of players.
     void refreshStatus();
 
     /// Null when there is no such row. Valid until the rows change.
     const ServerEntry* entryAt(int row) const;
-    /// -1 when it is gone.
+    /// Returns -1 when the server is no longer listed.
     int rowOf(const std::pair<QString, QString>& identity) const;
 
     // These change nothing while the game runs.
-    /// Appends where there is no such row. Returns the new row, or -1.
+    /// Inserts a new server at this row, or appends it when there is no such row. Returns its row, or -1.
     int insertNewEntry(int position);
     bool removeEntry(int row);
     bool moveEntryUp(int row);
@@ -58,7 +58,7 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
 
 public slots:
-    /// Not while the game runs. When it fails it is tried again later.
+    /// Saves the list, unless the game is running. Tries again later on errors.
     void save_internal();
 
 private:
@@ -77,10 +77,10 @@ private:
 
     const QString m_path;
     std::vector<ServerEntry> m_entries;
-    QByteArray m_file;     ///< as it was last read or written
-    bool m_isWhole = true; ///< all of the file was understood
+    QByteArray m_file;     ///< the content of the file when it was last read or written
+    bool m_isWhole = true; ///< whether the whole file could be read
     bool m_loaded = false;
-    bool m_locked = false;   ///< the game runs
+    bool m_locked = false;   ///< the game is running
     bool m_observed = false; ///< the page is open
     bool m_dirty = false;
     FolderWatch m_watch;

@@ -14,7 +14,7 @@ public:
     explicit ShaderPack(const QFileInfo& file) : Resource(file) {}
 
     void setPackFormat(ShaderPackFormat format) { m_format = format; }
-    /// Takes over what another object has read from the same file.
+    /// Copies the details from another object for the same file.
     void takeDetails(ShaderPack& read) { m_format = read.m_format; }
 
     bool valid() const override { return m_format == ShaderPackFormat::Valid; }

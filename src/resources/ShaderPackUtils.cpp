@@ -42,7 +42,7 @@ bool validate(const QFileInfo& file)
     return process(pack);
 }
 
-/// The folder may also lie in another one.
+/// Looks for a folder "shaders", which may be within another one.
 bool validate(const QStringList& entries)
 {
     const QString folder = "shaders/";

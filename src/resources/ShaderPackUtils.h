@@ -8,11 +8,11 @@ class ShaderPack;
 
 namespace ShaderPackUtils {
 
-/// Whether this is a shader pack, which the pack then knows.
+/// Checks whether this is a shader pack, and sets its format accordingly.
 bool process(ShaderPack& pack);
 
 bool validate(const QFileInfo& file);
-/// The same for an archive with these entries.
+/// Whether an archive with these entries is a shader pack.
 bool validate(const QStringList& entries);
 
 } // namespace ShaderPackUtils

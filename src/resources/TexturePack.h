@@ -4,7 +4,7 @@
 #include "resources/CachedImage.h"
 #include "resources/Resource.h"
 
-/// What old versions of the game had in place of resource packs: an archive or a folder with a "pack.txt".
+/// The predecessor of resource packs in old versions of the game: an archive or a folder with a "pack.txt".
 class TexturePack : public Resource
 {
     Q_OBJECT
@@ -16,11 +16,11 @@ public:
     QString description() const { return m_description; }
     void setDescription(const QString& text) { m_description = text; }
 
-    /// Null when there is none. Reads the pack's file again when the cache has dropped the picture.
+    /// Null when there is none. Reads the pack's file again when the cache has evicted the picture.
     QPixmap image(const QSize& size, Qt::AspectRatioMode mode) const;
     void setImage(const QImage& image) const { m_image.set(image); }
 
-    /// Takes over what another object has read from the same file.
+    /// Moves the details from another object for the same file.
     void takeDetails(TexturePack& read);
 
     bool valid() const override { return !m_description.isEmpty(); }

@@ -11,10 +11,10 @@ enum class ProcessingLevel {
     InfoOnly, ///< without the picture
 };
 
-/// False when this is no pack that can be read. It may still be no valid one.
+/// Reads a pack's file. Returns false on errors. Otherwise the pack may still not be `valid()`.
 bool process(TexturePack& pack, ProcessingLevel level);
 
-/// Reads the picture again.
+/// Reads only the picture.
 void processPackPNG(const TexturePack& pack);
 
 bool validate(const QFileInfo& file);

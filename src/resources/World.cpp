@@ -13,7 +13,7 @@
 
 namespace {
 
-/// To a folder with that name, or one like it. A dot in front would hide the world.
+/// Moves the world to a folder with this or a similar name. Replaces a leading dot, which would hide the folder.
 bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
 {
     if (name.startsWith('.'))
@@ -22,7 +22,7 @@ bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
     return !folder.isEmpty() && QFile::rename(world.absoluteFilePath(), FS::PathCombine(parent, folder));
 }
 
-/// Deletes copies that killed launchers have left. One that is under way is younger.
+/// Deletes incomplete copies of killed launchers. Copies in progress are younger.
 void deleteForgottenCopies(const QString& folder)
 {
     const auto hiddenFolders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
@@ -32,7 +32,7 @@ void deleteForgottenCopies(const QString& folder)
     }
 }
 
-/// In its level data.
+/// Stores the name in the world's level data.
 bool storeName(const QFileInfo& world, const QString& name)
 {
     const auto root = world.isDir() ? parseLevelDat(getDatDataFromFS(world, "level.dat")) : nullptr;
@@ -140,7 +140,7 @@ void World::loadFromLevelDat(const QByteArray& zipped)
 
 bool World::extractTo(const QString& folder, const IsAborted& isAborted) const
 {
-    // Level data names the data packs, so their files keep even names that other systems do not take.
+    // Keep names that other systems don't allow, as the level data refers to data packs by their file names.
     BWRZip::Extraction extraction(m_offsetInContainer, folder, BWRZip::Extraction::Names::AsTheyAre);
     BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
     const bool isExtracted = reader.parse([&](BWRZip::ArchiveReader::File* file) {
@@ -166,13 +166,13 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
     deleteForgottenCopies(targetFolder);
-    // The copy is made within another folder, where the game finds no worlds: nobody plays half of one.
+    // Copy into a temporary folder, where the game does not find the incomplete world.
     const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
     const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });
     const QFileInfo copy(beside + "/world");
-    if (!copyTo(copy.filePath(), isAborted) || (isAborted && isAborted())) // perhaps during the last file
+    if (!copyTo(copy.filePath(), isAborted) || (isAborted && isAborted())) // aborted during the last file
         return false;
-    FS::makeWritable(copy); // or the game could not save what is played
+    FS::makeWritable(copy); // otherwise the game could not save the world
 
     const bool isRenamed = !newName.isEmpty() && newName != m_name && World(copy).isValid();
     if (isRenamed && !storeName(copy, newName))

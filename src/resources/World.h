@@ -7,14 +7,14 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-/// A saved world of the game: a folder with "level.dat", or a zip archive that holds such a folder. This is a value,
-/// read once from the disk; it does not follow what happens there.
+/// A saved world of the game: a folder with "level.dat", or a zip archive with such a folder. The files are only read
+/// by the constructor; later changes on the disk are not noticed.
 class World
 {
 public:
-    /// Of an archive with several, the first that lies in none of the `passed` folders.
+    /// Reads the first world of an archive that is in none of the folders `passed`.
     explicit World(const QFileInfo& container, const QStringList& passed = {});
-    /// The world in that folder, or all of an archive.
+    /// Returns the world in a folder, or all worlds in an archive.
     static QList<World> allIn(const QFileInfo& container);
 
     QFileInfo container() const { return m_container; }
@@ -26,21 +26,21 @@ public:
     GameType gameType() const { return m_gameType; }
     bool isValid() const { return m_isValid; }
 
-    /// On the disk; 0 until somebody has counted it.
+    /// The size on the disk; 0 until `setSize` is called.
     qint64 size() const { return m_size; }
     void setSize(qint64 size) { m_size = size; }
 
-    /// Copies or extracts the world into a new folder there, under a name of its own if that is not empty. Leaves
-    /// nothing behind when it fails or is aborted.
+    /// Copies or extracts the world into a new folder in `targetFolder`. An empty `newName` keeps its name. Leaves
+    /// nothing behind on errors or abort.
     bool install(const QString& targetFolder, const QString& newName = {}, const IsAborted& isAborted = {}) const;
-    /// Changes nothing when it fails. The folder gets the new name too, if it can, and this object does not follow it.
+    /// Renames the world, and its folder if possible; this object keeps the old path. Changes nothing on errors.
     bool rename(const QString& newName);
-    /// Puts it into the trash; where there is none, deletes it.
+    /// Moves the world to the trash, or deletes it where there is none.
     bool destroy() const;
-    /// The game then makes a new one.
+    /// Deletes the icon, so that the game creates a new one.
     bool resetIcon();
 
-    // These ask the disk each time. `folder` is the root of the instance.
+    // These access the disk on each call. `folder` is the root of the instance.
     bool isSymLinkUnder(const QString& folder) const;
     bool isMoreThanOneHardLink() const;
 
@@ -52,7 +52,7 @@ private:
     bool copyTo(const QString& folder, const IsAborted& isAborted) const;
 
     QFileInfo m_container;
-    QString m_offsetInContainer; ///< where the world lies in an archive, with the "/" at its end
+    QString m_offsetInContainer; ///< the folder of the world in an archive, with a trailing "/"
     QString m_folderName;
     QString m_name;
     QString m_iconFile;

@@ -20,7 +20,7 @@ public:
     InstallTask(const QString& savesFolder, const QString& instanceFolder, const QFileInfoList& worlds,
                 const QString& newName)
         : WorkerTask([=, birth = QFileInfo(instanceFolder).birthTime()](const IsAborted& isAborted) {
-            // Copying on would bring back a part of a deleted instance.
+            // Stop if the instance was deleted, as copying would recreate a part of it.
             const auto isStopped = [&] { return isAborted() || QFileInfo(instanceFolder).birthTime() != birth; };
             const auto install = [&](const World& world) { return world.install(savesFolder, newName, isStopped); };
             QStringList failed;
@@ -38,7 +38,7 @@ private:
     void executeTask() override
     {
         setStatus(tr("Copying worlds..."));
-        setProgress(0, 0); // nobody has counted the files
+        setProgress(0, 0); // the total is unknown
         WorkerTask::executeTask();
     }
 
@@ -111,7 +111,7 @@ void WorldList::directoryChanged()
     scanIfDue();
 }
 
-/// Worlds that come with an update of the instance are linked elsewhere until that is done, and would be marked.
+/// Waits for an update of the instance to end: its new worlds are hard links until then, and would be marked.
 void WorldList::scanIfDue()
 {
     const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
@@ -119,7 +119,7 @@ void WorldList::scanIfDue()
         startScan();
 }
 
-/// The result of an earlier scan is dropped.
+/// Starts a scan. Discards the result of a running one.
 void WorldList::startScan()
 {
     m_isScanDue = false;
@@ -134,13 +134,13 @@ void WorldList::showWorlds(FoundWorlds found)
     endResetModel();
     loadWorldsAsync();
 
-    m_watch.watchInside(found.otherFolders); // which may become worlds when all their files are there
+    m_watch.watchInside(found.otherFolders); // worlds may still be being copied into them
     scanIfDue();
 }
 
 void WorldList::loadWorldsAsync()
 {
-    static QThreadPool threads; // of their own, so that launches do not wait for them
+    static QThreadPool threads; // separate from the global pool, so that launches don't wait
     threads.setMaxThreadCount(2);
     QStringList folders;
     for (const FoundWorld& row : m_worlds)
@@ -154,7 +154,7 @@ void WorldList::loadWorldsAsync()
     m_sizes.setFuture(QtConcurrent::mapped(&threads, std::move(folders), count));
 }
 
-/// Rows may have gone while their worlds were counted.
+/// Shows the size of a world, unless its row was removed meanwhile.
 void WorldList::showSize(const WorldSize& size)
 {
     const auto row = std::find_if(m_worlds.begin(), m_worlds.end(), [&size](const FoundWorld& row) {
@@ -177,7 +177,7 @@ std::unique_ptr<Task> WorldList::createInstallTask(const QFileInfoList& worlds, 
             directoryChanged();
     };
     connect(task.get(), &Task::finished, this, lookAgain);
-    connect(task.get(), &QObject::destroyed, this, lookAgain); // perhaps while it ran
+    connect(task.get(), &QObject::destroyed, this, lookAgain); // may be deleted while running
     return task;
 }
 
@@ -196,7 +196,7 @@ bool WorldList::deleteWorlds(int first, int last)
     const int deleted = oldCount - rowCount();
     if (deleted > 0)
         emit changed();
-    if (isScanning()) // it may have found what is gone now
+    if (isScanning()) // the running scan may have found the deleted worlds
         startScan();
     return deleted == last - first + 1;
 }

@@ -12,8 +12,8 @@
 class BaseInstance;
 class Task;
 
-/// The worlds in the saves folder of an instance. They are read, and their sizes counted, while nobody waits; only
-/// `update` has them read when it returns.
+/// The worlds in the saves folder of an instance. Reads them and calculates their sizes on worker threads; only
+/// `update` waits until the worlds are read.
 class WorldList : public QAbstractListModel
 {
     Q_OBJECT
@@ -32,25 +32,25 @@ public:
         IconFileRole,
     };
 
-    /// Makes the folder. The instance may be null, and may go first.
+    /// Creates the folder. `instance` may be null, and may be deleted before this object.
     WorldList(const QString& savesFolder, const BaseInstance* instance);
 
     QDir dir() const { return QDir(m_folder); }
     /// Whether the folder can be read.
     bool isValid() const;
 
-    /// Reads the worlds at once. False when the folder cannot be read, and the rows then stay.
+    /// Reads the worlds synchronously. Returns false and keeps the rows when the folder cannot be read.
     bool update();
-    /// Reads the worlds too, but does not wait for that.
+    /// Also starts to read the worlds, without waiting for the result.
     void startWatching();
     void stopWatching();
 
-    /// Copies folders and extracts archives with worlds, under a name of its own if that is not empty. Of a world that
-    /// cannot be installed nothing stays, and the reason of the failure names it. The list looks at the folder again
-    /// when the task has ended, and not before.
+    /// Creates a task that copies folders and extracts archives with worlds. An empty `newName` keeps the worlds'
+    /// names. Leaves nothing of a world that cannot be installed, and names it in the error message. The list only
+    /// scans the folder again when the task has ended.
     std::unique_ptr<Task> createInstallTask(const QFileInfoList& worlds, const QString& newName = {});
     bool deleteWorld(int row) { return deleteWorlds(row, row); }
-    /// True when all are deleted. The others keep their rows.
+    /// Returns true when all were deleted. The others keep their rows.
     bool deleteWorlds(int first, int last);
     bool resetIcon(int row);
 
@@ -62,14 +62,14 @@ public:
 
     QStringList mimeTypes() const override { return {"text/uri-list"}; }
     QMimeData* mimeData(const QModelIndexList& indexes) const override;
-    /// Whoever shows the list installs what was dropped.
+    /// Emits `worldsDropped`, whose receiver installs the worlds.
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                       const QModelIndex& parent) override;
     Qt::DropActions supportedDropActions() const override { return Qt::CopyAction | Qt::MoveAction; }
     Qt::DropActions supportedDragActions() const override { return Qt::MoveAction; }
 
 signals:
-    /// Worlds were deleted.
+    /// Emitted after worlds were deleted.
     void changed();
     void worldsDropped(const QFileInfoList& worlds);
 
@@ -91,8 +91,8 @@ private:
     std::vector<FoundWorld> m_worlds;
     FolderWatch m_watch;
     QFutureWatcher<FoundWorlds> m_scan;
-    bool m_isScanDue = false; ///< after the running one, or when all is installed or updated
+    bool m_isScanDue = false; ///< scan again after the running scan, installation or update
     QList<QPointer<Task>> m_installTasks;
     QFutureWatcher<WorldSize> m_sizes;
-    std::shared_ptr<bool> m_isCounting; ///< the count stops when this goes
+    std::shared_ptr<bool> m_isCounting; ///< deleting this stops the calculation of sizes
 };

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// What views get of `WorldList`, and what is dragged out of them and dropped there.
+// The functions of `WorldList` for its views, and for drag and drop.
 #include "resources/WorldList.h"
 
 #include "core/DroppedFiles.h"

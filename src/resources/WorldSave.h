@@ -4,12 +4,12 @@
 #include "resources/Resource.h"
 
 enum class WorldSaveFormat {
-    Single, ///< holds the folder of a world
-    Multi,  ///< holds a folder "saves" with worlds
+    Single, ///< contains the folder of a world
+    Multi,  ///< contains a folder "saves" with worlds
     Invalid,
 };
 
-/// A file or folder that somebody gave away with a world in it. The worlds of an instance are `World`s.
+/// An archive or folder with a world, such as a download. For the worlds of an instance, see `World`.
 class WorldSave : public Resource
 {
     Q_OBJECT

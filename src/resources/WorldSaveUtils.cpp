@@ -14,7 +14,7 @@ namespace WorldSaveUtils {
 
 namespace {
 
-/// The name of the first folder with a world, which is "." when that is `folder` itself.
+/// Finds the first folder with a world, and sets its name, which is "." for `folder` itself.
 bool findLevelDat(WorldSave& save, const QDir& folder, WorldSaveFormat format)
 {
     const QStringList names = folder.entryList(QDir::Dirs | QDir::NoDotDot, QDir::Name | QDir::IgnoreCase);
@@ -36,7 +36,7 @@ struct ArchivedWorld
     WorldSaveFormat format;
 };
 
-/// The first one, unless the archive itself is a world without its folder.
+/// Finds the first world. Prefers the root of the archive, as ".", if that is a world itself.
 std::optional<ArchivedWorld> findWorld(const QStringList& entries)
 {
     const QString levelData = "level.dat";

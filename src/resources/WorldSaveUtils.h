@@ -8,11 +8,11 @@ class WorldSave;
 
 namespace WorldSaveUtils {
 
-/// Looks for a world, and stores where it lies. False when there is none.
+/// Looks for a world, and sets its folder and format. Returns false when there is none.
 bool process(WorldSave& save);
 
 bool validate(const QFileInfo& file);
-/// The same for an archive with these entries.
+/// Whether an archive with these entries contains a world.
 bool validate(const QStringList& entries);
 
 } // namespace WorldSaveUtils

@@ -38,7 +38,7 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
     for (const QString& name : foldersIn(saves))
         folders.append({QFileInfo(saves.filePath(name)), {}});
 
-    static QThreadPool threads; // more than there are processors: on a slow disk they do nothing but wait
+    static QThreadPool threads; // more threads than processors, as they mostly wait for the disk
     threads.setMaxThreadCount(16);
     QtConcurrent::blockingMap(&threads, folders, [&](ReadFolder& read) { readWorldFolder(read, instanceFolder); });
 

@@ -8,19 +8,19 @@
 
 #include <vector>
 
-/// What the list of worlds asks of the disk. It may take long, so this runs on any thread.
+/// Reads the worlds for `WorldList`. Slow, so meant for worker threads.
 
 struct FoundWorld
 {
     enum Link { None, Symbolic, Hard };
 
     World world;
-    Link link = None; ///< whether other places share its files
+    Link link = None; ///< whether its files are linked from elsewhere
 };
 
 struct FoundWorlds
 {
-    std::vector<FoundWorld> worlds; ///< in the order of their folders' names
+    std::vector<FoundWorld> worlds; ///< sorted by folder name
     QStringList otherFolders;       ///< such as worlds that are still being copied
 };
 
@@ -30,10 +30,10 @@ struct WorldSize
     qint64 bytes = 0;
 };
 
-/// Looks at all folders right in the saves folder.
+/// Reads all folders directly in the saves folder.
 FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder);
 
-/// Only the names of the folders with worlds, in the same order, which takes no time.
+/// Returns only the names of the folders with worlds, in the same order. Fast, as no world is read.
 QStringList findWorldNames(const QString& savesFolder);
 
 /// The bytes of an archive, or of all files below a folder, without linked folders; -1 for anything else.
