@@ -17,14 +17,14 @@ namespace {
 
 const QString gamePackage = "net.minecraft";
 
-/// The name of the file that a jar mod was made from, without its ending. Empty for any other component.
+/// The name of the file that a jar mod was made from, without suffix. Empty for any other component.
 QString sourceOfJarMod(const QString& uid, const VersionFilePtr& patch)
 {
     const bool isJarMod = uid.startsWith("custom.jarmod.") && patch && patch->jarMods.size() == 1;
     return isJarMod ? patch->jarMods.first()->displayNameOverride : QString();
 }
 
-/// Versions that somebody has asked for in vain are listed as well, without a date.
+/// Whether a version exists. Those that were requested in vain are also listed, but without a date.
 bool isVersionKnown(const QString& uid, const QString& version)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid)->versions();
@@ -33,14 +33,14 @@ bool isVersionKnown(const QString& uid, const QString& version)
     });
 }
 
-/// Whether there is no such version any more. Without an answer of the service, nobody can tell.
+/// Whether a version no longer exists. False as long as the service has not answered.
 bool isWithdrawn(const QString& uid, const QString& version)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid);
     return versions->isMissing() || (versions->isLoaded() && !isVersionKnown(uid, version));
 }
 
-/// Puts the components into this order of their uids.
+/// Sorts the components by this order of their uids.
 void arrange(PackProfile& list, const QStringList& order)
 {
     for (int row = 0; row < order.size(); ++row) {
@@ -68,7 +68,7 @@ AddedComponents::Entry AddedComponents::examine(const ComponentPtr& component)
     if (QFileInfo(entry.file).isFile())
         entry.patch = ProfileUtils::parseJsonFile(QFileInfo(entry.file), false);
     const QString source = sourceOfJarMod(uid, entry.patch);
-    // The player can have added another file of that name since.
+    // Each name only counts once, as the player may have added another file of that name.
     entry.isJarModOfPack = !source.isEmpty() && m_pack.jarMods.removeOne(source);
     entry.isOfPack = entry.isJarModOfPack || uid == gamePackage || m_pack.loaders.contains(uid) ||
                      (component->data().dependencyOnly && !entry.patch);
@@ -103,7 +103,7 @@ void AddedComponents::addTo(PackProfile& next)
     }
 
     QString previous;
-    for (const ComponentPtr& component : next.components()) { // what is new stays behind what it came after
+    for (const ComponentPtr& component : next.components()) { // new components stay behind their predecessor
         const QString uid = component->getID();
         if (!order.contains(uid))
             order.insert(order.indexOf(previous) + 1, uid);
@@ -112,7 +112,7 @@ void AddedComponents::addTo(PackProfile& next)
     arrange(next, order);
 }
 
-/// Returns what now stands for the component, or null.
+/// Returns the jar mod in `next` from the same source, or null.
 ComponentPtr AddedComponents::replaceJarMod(const Entry& entry, const PackProfile& next, const QStringList& taken)
 {
     m_obsoleteFiles += filesOf(entry);
@@ -125,7 +125,7 @@ ComponentPtr AddedComponents::replaceJarMod(const Entry& entry, const PackProfil
     return {};
 }
 
-/// Returns what now stands for the component, or null.
+/// Keeps a component where possible. Returns the one in `next` with the same uid, or null.
 ComponentPtr AddedComponents::keep(const Entry& entry, PackProfile& next)
 {
     const QString uid = entry.component->getID();
@@ -146,7 +146,7 @@ ComponentPtr AddedComponents::keep(const Entry& entry, PackProfile& next)
     return next.getComponent(uid);
 }
 
-/// What the list has to say of an added component for the next version. No value when that cannot have it.
+/// Returns the data of an added component for the next version, or nothing when they are incompatible.
 std::optional<Component::Data> AddedComponents::fit(const Entry& entry, const PackProfile& next) const
 {
     const Component& component = *entry.component;
@@ -186,14 +186,14 @@ bool AddedComponents::isMet(const Meta::Require& requirement, const PackProfile&
 {
     if (const ComponentPtr other = next.getComponent(requirement.uid))
         return requirement.equals.isEmpty() || requirement.equals == other->getVersion();
-    if (hasSameGame(next)) // it will be added again
+    if (hasSameGame(next)) // the required component will be added again
         return true;
     const bool followsGame = requirement.uid == "net.fabricmc.intermediary" || requirement.uid == "org.quiltmc.hashed";
     return requirement.equals.isEmpty() &&
            (!followsGame || isVersionKnown(requirement.uid, next.getComponentVersion(gamePackage)));
 }
 
-/// What a custom component has in the folder of its instance. The version file comes last, as it needs the others.
+/// The files of a custom component in its instance. The version file comes last, as it refers to the others.
 QStringList AddedComponents::filesOf(const Entry& entry) const
 {
     const VersionFile& patch = *entry.patch;
@@ -212,7 +212,7 @@ QStringList AddedComponents::filesOf(const Entry& entry) const
     return files + QStringList(entry.file);
 }
 
-/// The next version is put together from its own folder alone.
+/// Copies the files of a custom component into the instance folder of the next version.
 bool AddedComponents::copyFiles(const Entry& entry, const PackProfile& next) const
 {
     if (!entry.patch)
@@ -225,7 +225,7 @@ bool AddedComponents::copyFiles(const Entry& entry, const PackProfile& next) con
     });
 }
 
-/// A version file that stayed in its place would go on to count.
+/// Keeps a version file under another name, as it would still take effect under its own.
 void AddedComponents::leaveOut(const Entry& entry, const PackProfile& next)
 {
     QString name = entry.component->getName() + ' ' + entry.component->getVersion();

@@ -8,39 +8,39 @@
 
 class MinecraftInstance;
 
-/// What players have added to the components of a modpack's instance, or changed among them. The next version of the
-/// pack brings a list of its own, which takes over from here what goes with it.
+/// The components that players have added to a modpack's instance, or changed. When the pack is updated, `addTo` adds
+/// those that are compatible to the components of the next version.
 class AddedComponents
 {
 public:
-    /// The installed version of the pack has brought these, besides the game itself.
+    /// The components of the installed pack version, besides the game itself.
     struct Pack
     {
         QStringList loaders; ///< their uids
-        QStringList jarMods; ///< the names of their files, without the endings
+        QStringList jarMods; ///< their file names without suffix
     };
 
-    /// Reads the list as it is on the disk.
+    /// Reads the list of components from the disk.
     AddedComponents(MinecraftInstance& installed, Pack pack);
     ~AddedComponents();
 
-    /// `addTo` looks for versions of these packages, as far as their lists are loaded.
+    /// The packages whose version lists should be loaded before `addTo`, which chooses versions from them.
     QStringList packages() const;
 
-    /// `next` is the list of an instance in a staging folder, which also gets the files that belong to the components.
+    /// Adds the components to `next`, the list of an instance in a staging folder, and copies their files there.
     void addTo(PackProfile& next);
 
-    /// What does not go with the next version, for the player. Version files among that are copied beside their place.
+    /// The names of incompatible components, for the player. Their version files are kept with the suffix ".old".
     QStringList leftOut() const { return m_leftOut; }
-    /// Of the installed version, whether or not the next one brings them again.
+    /// Files of the installed version that have to be deleted, even if the next version contains them again.
     QStringList obsoleteFiles() const { return m_obsoleteFiles; }
 
 private:
     struct Entry
     {
         ComponentPtr component;
-        QString file = {};         ///< that makes it custom, if it exists
-        VersionFilePtr patch = {}; ///< what that says, or null
+        QString file = {};         ///< the path of the version file, which only custom components have
+        VersionFilePtr patch = {}; ///< the content of that file, or null
         bool isOfPack = false;
         bool isJarModOfPack = false;
     };

@@ -30,7 +30,7 @@ void AssetUpdateTask::executeTask()
 {
     setStatus(tr("Updating assets index..."));
     const auto info = m_instance->launchProfile()->getMinecraftAssets();
-    if (!FS::isFileName(info->id)) { // it comes from a version file, and becomes a path
+    if (!FS::isFileName(info->id)) { // the id comes from a version file, and becomes a path
         emitFailed(tr("Failed to read the assets index!"));
         return;
     }
@@ -44,7 +44,7 @@ void AssetUpdateTask::executeTask()
         return;
     }
     m_indexEntry->stale = true; // there may be a newer one
-    // Versions can share an id, so the server must send the index even if that of the other version has not changed.
+    // Several versions can share an id, so download the index even if the server says that it has not changed.
     if (!info->sha1.isEmpty())
         m_indexEntry->refetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
@@ -59,7 +59,7 @@ void AssetUpdateTask::executeTask()
     download(job);
 }
 
-/// Whether there can be no newer one. Offline, nobody asks for that unless it is the index of another version.
+/// Whether the local index is current. In offline mode, any readable one will do, unless it has a wrong digest.
 bool AssetUpdateTask::hasIndex(const QString& sha1)
 {
     const QString path = m_indexEntry->getFullPath();
@@ -73,7 +73,7 @@ bool AssetUpdateTask::readIndex()
     return AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index);
 }
 
-/// Offline, the player is not asked to wait for a service that says nothing.
+/// Starts a download. In offline mode, it fails without asking the player when the service does not respond.
 void AssetUpdateTask::download(const NetJob::Ptr& job)
 {
     if (m_mode == Net::Mode::Offline) {
@@ -106,7 +106,7 @@ void AssetUpdateTask::assetIndexFinished()
 void AssetUpdateTask::checkObjects()
 {
     if (!readIndex()) {
-        m_indexEntry->refetch(); // else the server may say next time that the file has not changed
+        m_indexEntry->refetch(); // otherwise the server may reply that the file has not changed
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
         return;

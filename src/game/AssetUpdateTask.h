@@ -8,8 +8,8 @@
 
 struct MetaEntry;
 
-/// Asks for the index of the assets that an instance's game reads, unless it is there, then fetches the assets that are
-/// missing. Offline, the game may go without what the service does not give: it lacks sounds then.
+/// Downloads the index of the assets that an instance's game needs, unless it exists, and then the missing assets. In
+/// offline mode, failed downloads only give a warning, and the game lacks some sounds.
 class AssetUpdateTask : public GameUpdateTask
 {
     Q_OBJECT
@@ -17,10 +17,10 @@ class AssetUpdateTask : public GameUpdateTask
 public:
     explicit AssetUpdateTask(MinecraftInstance* instance, Net::Mode mode = Net::Mode::Online);
 
-    /// What the addresses of all assets begin with.
+    /// The base URL of all assets.
     static QString resourceUrl();
 
-    /// How long the service may be silent offline.
+    /// The timeout for a service that does not respond in offline mode.
     static inline std::chrono::milliseconds s_patience = std::chrono::seconds(10);
 
 protected:

@@ -32,7 +32,7 @@ QString indexPath(const QString& assetsId)
     return FS::PathCombine(indexesFolder, assetsId + ".json");
 }
 
-/// The id comes from a version file, and may be no name for a folder.
+/// The folder for the files of one index. The id comes from a version file, and may be no valid folder name.
 QString virtualRoot(const QString& assetsId)
 {
     return FS::isFileName(assetsId) ? FS::PathCombine(virtualFolder, assetsId) : virtualFolder;
@@ -43,14 +43,14 @@ bool hasIndex(const QString& assetsId)
     return FS::isFileName(assetsId) && QFileInfo::exists(indexPath(assetsId));
 }
 
-/// One line for all of them: an index has thousands of objects.
+/// Logs a single line, as an index has thousands of objects.
 void warnOfSkipped(const QStringList& names)
 {
     if (!names.isEmpty())
         qWarning() << "Skipping assets whose names or hashes are no safe paths:" << names;
 }
 
-/// Whether the launcher was killed while it copied the object. A player may also have put another file there.
+/// Whether the file is an incomplete copy by a killed launcher, and not another file of the player.
 bool isCutCopy(const QString& path, const QString& objectPath)
 {
     QFile file(path);
@@ -59,7 +59,7 @@ bool isCutCopy(const QString& path, const QString& objectPath)
            file.readAll() == object.read(file.size());
 }
 
-/// Copies the objects to where their names say, unless something lies there. Returns the files that no asset names.
+/// Copies the objects to their names in `target`, unless there is a file. Returns the files that are no assets.
 QSet<QString> layOut(const AssetsIndex& index, const QString& target)
 {
     QSet<QString> unnamed;
@@ -112,13 +112,13 @@ QUrl AssetObject::getUrl() const
 bool AssetObject::isMissing() const
 {
     const QFileInfo file(getLocalPath());
-    // Without a size to compare, at least a power cut has not left it empty.
+    // Without a known size, only an empty file counts as incomplete, as after a power cut.
     return !file.isFile() || (size < 0 ? file.size() == 0 : file.size() != size);
 }
 
 Net::NetRequest::Ptr AssetObject::getDownloadAction() const
 {
-    // Its size is checked before each launch, so none of the thousands has to wait for the disk.
+    // Don't sync thousands of files to the disk, as their sizes are checked before each launch.
     auto request = Net::ApiDownload::makeFile(getUrl(), getLocalPath(), Net::NetRequest::SkipSync);
     request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, hash));
     request->setProgress(request->getProgress(), size);
@@ -127,7 +127,7 @@ Net::NetRequest::Ptr AssetObject::getDownloadAction() const
 
 QFuture<AssetObject> AssetsIndex::findMissing() const
 {
-    static QThreadPool threads; // of their own: they do little but wait
+    static QThreadPool threads; // separate from the global pool, as they mostly wait
     threads.setMaxThreadCount(16);
 
     QList<AssetObject> safe;
@@ -179,7 +179,7 @@ bool AssetsUtils::loadAssetsIndexJson(const QString& assetsId, const QString& pa
     const QJsonObject objects = root["objects"].toObject();
     for (auto object = objects.begin(); object != objects.end(); ++object) {
         const QJsonObject description = object->toObject();
-        // Numbers may be written as texts, and the other way round.
+        // Accept strings for numbers, and vice versa.
         index.objects[object.key()] = {description["hash"].toVariant().toString(),
                                        description.contains("size") ? description["size"].toVariant().toLongLong()
                                                                     : -1};
@@ -195,7 +195,7 @@ QDir AssetsUtils::getAssetsDir(const QString& assetsId, const QString& resources
         return virtualRoot(assetsId);
     }
 
-    // A launch asks several times, and to read an index takes long.
+    // Cache the result, as a launch needs it several times, and reading an index is slow.
     struct Answer
     {
         QDateTime fileTime;

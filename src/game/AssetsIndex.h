@@ -7,7 +7,7 @@
 #include <QFuture>
 #include <QMap>
 
-/// A sound, a text or another file that the game reads besides its jar. All instances share it: it is kept under its
+/// A file that the game needs besides its jar, such as a sound. All instances share it. The file is named after its
 /// SHA-1 digest.
 struct AssetObject
 {
@@ -18,37 +18,37 @@ struct AssetObject
     QString getLocalPath() const;
     QUrl getUrl() const;
 
-    /// Whether the file is not there as a whole. Only its size tells: to hash thousands takes too long for a launch.
+    /// Whether the file is missing or incomplete. Only checks its size, as hashing thousands of files is slow.
     bool isMissing() const;
     Net::NetRequest::Ptr getDownloadAction() const;
 };
 
-/// The assets of some versions of the game, by the names under which the game knows them.
+/// The assets of some versions of the game, by the names that the game uses.
 struct AssetsIndex
 {
-    /// Several threads look, as each of thousands of files may have to be waited for.
+    /// Checks the files on several threads, as each of thousands may have to wait for the disk.
     QFuture<AssetObject> findMissing() const;
     /// Null when nothing is missing.
     NetJob::Ptr getDownloadJob(const QList<AssetObject>& missing) const;
 
     QString id;
     QMap<QString, AssetObject> objects;
-    // Where old versions of the game look for files of these names.
+    // Old versions of the game need the files under these names:
     bool isVirtual = false;      ///< in a folder that belongs to the index
     bool mapToResources = false; ///< in a folder of the instance
 };
 
-/// The folder "assets", as the game wants to find it.
+/// Reads the folder "assets", and prepares it for the game.
 namespace AssetsUtils {
 
-/// False, with a line in the log, when the file is no asset index.
+/// Reads an index file. On errors, logs a message and returns false.
 bool loadAssetsIndexJson(const QString& assetsId, const QString& path, AssetsIndex& index);
 
-/// What the game gets as its folder of assets. Quick to ask again.
+/// The folder that is passed to the game as its assets. The result is cached.
 QDir getAssetsDir(const QString& assetsId, const QString& resourcesFolder);
 
-/// Gives an old version of the game the files that it looks for, and removes none. Any thread may call this.
-/// False when there is no index.
+/// Copies the assets to where an old version of the game expects them. Deletes no files. Can be called on any thread.
+/// Returns false when there is no index.
 bool reconstructAssets(const QString& assetsId, const QString& resourcesFolder);
 
 } // namespace AssetsUtils

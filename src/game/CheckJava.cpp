@@ -10,8 +10,8 @@
 
 namespace {
 
-/// Covers a program and the facts that are stored of it. A system update may lead "/usr/bin/java" to another file with
-/// the same time. The facts may be those in the launcher's settings, which change with other games.
+/// A hash over a Java program and the stored facts about it. Includes the target of a link, as a system update may
+/// change that of "/usr/bin/java", and the facts, as instances may share them in the global settings.
 QString signatureOf(const QString& program, SettingsObject& settings)
 {
     const QFileInfo file(program);
@@ -108,7 +108,7 @@ void CheckJava::printJavaInfo(const QString& version, const QString& architectur
                  MessageLevel::Launcher);
 }
 
-/// Which libraries and arguments the game gets depends on the Java.
+/// Updates the runtime context, as the game's libraries and arguments depend on the Java version.
 void CheckJava::succeed()
 {
     m_instance->updateRuntimeContext();

@@ -4,8 +4,8 @@
 #include "game/GameStep.h"
 #include "java/JavaChecker.h"
 
-/// Makes sure that the instance's Java is there, and finds out what it is. To ask it takes about a second, so the
-/// instance's settings keep the answer until the program changes.
+/// Checks that the instance's Java exists, and determines its version. Running Java takes about a second, so the result
+/// is stored in the instance's settings until the program changes.
 class CheckJava : public GameStep
 {
     Q_OBJECT

@@ -16,7 +16,7 @@ void EnsureAvailableMemory::executeTask()
         return;
     }
 
-    const QPointer<EnsureAvailableMemory> alive(this); // the instance may go while the question is open
+    const QPointer<EnsureAvailableMemory> alive(this); // the instance may be deleted while the question is open
     const bool goOn = !m_instance->settings()->get("LowMemWarning").toBool() ||
                       InstanceQuestions::current().askIfShouldLaunchWithLittleMemory(level == 4);
     if (!alive)
@@ -32,7 +32,7 @@ void EnsureAvailableMemory::executeTask()
 
 void EnsureOfflineLibraries::executeTask()
 {
-    QStringList files; // native ones too, in one order
+    QStringList files; // class path and native libraries
     m_instance->launchProfile()->getLibraryFiles(m_instance->runtimeContext(), files, files,
                                                  m_instance->getLocalLibraryPath(), m_instance->binRoot(), false);
     files.removeIf([](const QString& file) { return QFileInfo::exists(file); });

@@ -12,14 +12,14 @@ class EnsureAvailableMemory : public GameStep
 public:
     using GameStep::GameStep;
 
-    /// For tests, which cannot make memory short.
+    /// Replaced by tests.
     static inline int (*s_pressureLevel)() = MacOSHardwareInfo::memoryPressureLevel;
 
 protected:
     void executeTask() override;
 };
 
-/// For launches without a network, before which nothing is downloaded.
+/// Fails when libraries are missing. For offline launches, which download nothing.
 class EnsureOfflineLibraries : public GameStep
 {
     Q_OBJECT
@@ -31,7 +31,7 @@ protected:
     void executeTask() override;
 };
 
-/// Whether the Java that was found can run this version of the game.
+/// Checks whether the instance's Java can run this version of the game.
 class VerifyJavaInstall : public GameStep
 {
     Q_OBJECT

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Sets compare their entries by package alone.
+/// Compares all fields, as sets only compare the uids of their entries.
 bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Meta::Require& l, const Meta::Require& r) {
@@ -23,7 +23,7 @@ bool sameRequires(const Meta::RequireSet& a, const Meta::RequireSet& b)
 
 QMap<QString, Component::ModLoaderEntry> makeKnownLoaders()
 {
-    QStringList rivals; // LiteLoader goes with each of them
+    QStringList rivals; // LiteLoader is compatible with each of them
     for (const auto type : {ModPlatform::Forge, ModPlatform::NeoForge, ModPlatform::Fabric, ModPlatform::Quilt})
         rivals += findModLoader(type)->uid;
     QMap<QString, Component::ModLoaderEntry> known;
@@ -107,7 +107,7 @@ bool Component::isVersionChangeable(bool wait) const
 {
     const auto versions = getVersionList();
     if (versions && wait)
-        versions->waitToLoad(); // this component may be gone afterwards
+        versions->waitToLoad(); // may delete this component
     return versions && versions->count() > 0;
 }
 
@@ -183,7 +183,7 @@ bool Component::customize()
 {
     const auto file = getVersionFile();
     const QString path = getFilename();
-    if (isCustom() || !file || path.isEmpty() || QFile::exists(path) || // somebody has just put it there
+    if (isCustom() || !file || path.isEmpty() || QFile::exists(path) || // the file was created meanwhile
         !FS::ensureFilePathExists(path) ||
         !ProfileUtils::saveJsonFile(OneSixVersionFormat::versionFileToJson(file), path)) {
         return false;
@@ -229,7 +229,7 @@ void Component::updateCachedData()
         emit dataChanged();
         return;
     }
-    if (!file->isReadable) // what was known still holds once the player has repaired it
+    if (!file->isReadable) // keep the cached data until the player has repaired the file
         return;
     if (m_data.cachedName == file->name && m_data.cachedVersion == file->version &&
         m_data.cachedVolatile == file->isVolatile && sameRequires(m_data.cachedRequires, file->requirements) &&

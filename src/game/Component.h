@@ -21,15 +21,15 @@ class Version;
 class VersionList;
 } // namespace Meta
 
-// What the next update has to do with a component, besides loading it.
+// What the next `ComponentUpdateTask` has to do with a component, besides loading it.
 
 struct UpdateActionChangeVersion
 {
     QString targetVersion;
 };
 
-/// Move to the recommended, else the newest version that goes with the parent. Saved until that is done, or the player
-/// chooses a version: the service may not tell for days which ones there are.
+/// Change to the recommended, or else the newest version that is compatible with the parent. Saved until that is done
+/// or the player chooses a version, as the metadata service may be unavailable for days.
 struct UpdateActionLatestRecommendedCompatible
 {
     QString parentUid;
@@ -39,8 +39,8 @@ struct UpdateActionRemove
 {
 };
 
-/// The component's version was changed, and those linked to it have to follow. Saved until that is done: the metadata
-/// service may be gone for days.
+/// The component's version was changed, and linked components have to follow. Saved until that is done, as the metadata
+/// service may be unavailable for days.
 struct UpdateActionImportantChanged
 {
     QString oldVersion;
@@ -49,10 +49,10 @@ struct UpdateActionImportantChanged
 using UpdateAction = std::variant<std::monostate, UpdateActionChangeVersion, UpdateActionLatestRecommendedCompatible,
                                   UpdateActionRemove, UpdateActionImportantChanged>;
 
-/// One part of what makes up an instance's game: the game itself, a loader, a jar mod. It names a version of a package
-/// of the metadata index, or is custom: then a patch file in the instance says what it is.
+/// A part of an instance's game: the game itself, a loader, or a jar mod. It is either a version of a package in the
+/// metadata index, or custom, which means that a patch file in the instance describes it.
 ///
-/// Lives in a `PackProfile`, which saves what `data()` holds.
+/// Owned by a `PackProfile`, which saves its `data()`.
 class Component : public QObject, public ProblemProvider
 {
     Q_OBJECT
@@ -65,10 +65,10 @@ public:
     };
     static const QMap<QString, ModLoaderEntry> KNOWN_MODLOADERS;
 
-    /// What is remembered from one run to the next. The cached values are those of the version file seen last.
+    /// The data that is saved. The cached values are those of the last loaded version file.
     struct Data
     {
-        QString version; ///< that was asked for; a custom component returns to it
+        QString version; ///< the chosen version, to which a custom component reverts
         bool dependencyOnly = false;
         bool important = false;
         bool disabled = false;
@@ -81,20 +81,20 @@ public:
 
     Component(PackProfile* parent, const QString& uid);
     Component(PackProfile* parent, const QString& uid, const Data& data);
-    /// A custom one.
+    /// Creates a custom component.
     Component(PackProfile* parent, const QString& uid, std::shared_ptr<VersionFile> file);
 
     const Data& data() const { return m_data; }
 
     QString getID() const { return m_uid; }
     QString getName() const;
-    /// The version that was asked for, as long as its version file was never seen.
+    /// The version in the version file, or the chosen one if no file was ever loaded.
     QString getVersion() const { return m_data.cachedVersion.isEmpty() ? m_data.version : m_data.cachedVersion; }
-    /// Of the patch file, which need not exist. Empty when the uid is no name for a file.
+    /// The path of the patch file, which need not exist. Empty when the uid is no valid file name.
     QString getFilename() const;
     /// Null while nothing is loaded.
     std::shared_ptr<VersionFile> getVersionFile() const;
-    /// Null for a package that the metadata index does not know.
+    /// Null for a package that is not in the metadata index.
     std::shared_ptr<Meta::VersionList> getVersionList() const;
     QDateTime getReleaseDateTime() const;
 
@@ -105,7 +105,7 @@ public:
     bool isCustomizable() const;
     bool isRevertible() const;
     bool isMoveable() const { return true; }
-    /// Handles events while it waits for the list of versions.
+    /// With `wait`, runs an event loop until the list of versions is loaded.
     bool isVersionChangeable(bool wait) const;
     QStringList knownConflictingComponents() const;
 
@@ -114,19 +114,19 @@ public:
     void addComponentProblem(ProblemSeverity severity, const QString& description);
     void resetComponentProblems();
 
-    /// Whether anything changed.
+    /// Returns whether anything has changed.
     bool setEnabled(bool enabled);
     void setImportant(bool important);
     void setVersion(const QString& version);
-    /// Makes the version file in use the component's own patch.
+    /// Saves the current version file as a patch file, which makes the component custom.
     bool customize();
-    /// Back to the version of the metadata index that was asked for, or else that the file names.
+    /// Deletes the patch file, and returns to the chosen version, or else to the one that the file named.
     bool revert();
 
     bool isLoaded() const { return getVersionFile() != nullptr; }
     void setPatch(std::shared_ptr<VersionFile> file);
     void setMetaVersion(std::shared_ptr<Meta::Version> version) { m_metaVersion = std::move(version); }
-    /// Whether the version that was asked for is in memory, as the service has it. Else nothing is loaded.
+    /// Uses the chosen version if it is current and in memory. Otherwise returns false, and no version is loaded.
     bool useVersionInMemory();
     void updateCachedData();
 
@@ -147,7 +147,7 @@ private:
     const QString m_uid;
     Data m_data;
     std::shared_ptr<Meta::Version> m_metaVersion;
-    std::shared_ptr<VersionFile> m_file; ///< of a custom component
+    std::shared_ptr<VersionFile> m_file; ///< the patch file; null unless the component is custom
     QList<ProblemEntry> m_problems;
     ProblemSeverity m_problemSeverity = ProblemSeverity::None;
     UpdateAction m_updateAction;

@@ -1,13 +1,12 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How `ComponentUpdateTask` settles what components need of each other: it adds components, and changes the versions of
-// mere dependencies. It takes nothing back to try another way, but leaves all other conflicts to the player.
+// The dependency resolution of `ComponentUpdateTask`: adds missing components, and changes the versions of mere
+// dependencies. It does no backtracking, and leaves all other conflicts to the player.
 #include "core/Version.h"
 #include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
 
 namespace {
 
-/// What all components together need of one package.
+/// The combined requirements of all components for one package.
 struct ComposedRequirement
 {
     QString equals;
@@ -17,7 +16,7 @@ struct ComposedRequirement
 
 using Requirements = QMap<QString, ComposedRequirement>; // by uid
 
-/// False when both need an exact version, and not the same.
+/// Adds a requirement. Returns false when both need different exact versions.
 bool compose(ComposedRequirement& held, const Meta::Require& added)
 {
     if (!held.equals.isEmpty() && !added.equals.isEmpty() && held.equals != added.equals) {
@@ -32,13 +31,13 @@ bool compose(ComposedRequirement& held, const Meta::Require& added)
     return true;
 }
 
-/// False when requirements conflict.
+/// Collects the requirements of all components. Returns false when they conflict.
 bool gatherRequirements(const QList<ComponentPtr>& components, Requirements& all)
 {
     bool fitTogether = true;
     for (int row = 0; row < components.size(); ++row) {
         for (const Meta::Require& requirement : components[row]->data().cachedRequires) {
-            if (requirement.uid.isEmpty()) // no component can have that
+            if (requirement.uid.isEmpty()) // no component has an empty uid
                 continue;
             if (const auto held = all.find(requirement.uid); held != all.end())
                 fitTogether &= compose(*held, requirement);
@@ -49,7 +48,7 @@ bool gatherRequirements(const QList<ComponentPtr>& components, Requirements& all
     return fitTogether;
 }
 
-/// Whether any component was removed. Its own requirements do not count any more.
+/// Removes dependencies that nothing needs any more. Returns whether there were any, as their own requirements go too.
 bool removeObsolete(PackProfile& profile, const Requirements& needed)
 {
     QStringList obsolete;
@@ -89,13 +88,13 @@ Decision decide(const PackProfile& profile, const QString& uid, const ComposedRe
                        QString("Is missing and should be added at %1").arg(requirement.firstDependeeRow));
     if (equals.isEmpty() || component->getVersion() == equals)
         return decided(Decision::Met, "Is met.");
-    // When `equals` was asked for already, the version file of that name holds another version.
+    // If `equals` is already the chosen version, its version file names another one.
     if (component->isCustom() || !component->data().dependencyOnly || component->data().version == equals)
         return decided(Decision::Conflict, "already has different version that cannot be changed.");
     return decided(Decision::ChangeVersion, "already has different version that can be changed.");
 }
 
-/// For a requirement that names no version.
+/// The version to install for a requirement that names none.
 QString defaultVersion(const PackProfile& profile, const QString& uid)
 {
     if (uid == "org.lwjgl")
@@ -190,7 +189,7 @@ bool ComponentUpdateTask::resolveDependencies()
     return true;
 }
 
-/// A component that could not follow a change yet is the reason for all conflicts.
+/// Fails. If components still have pending changes, reports only these, as they cause all conflicts.
 bool ComponentUpdateTask::failToResolve(const QString& reason)
 {
     finalizeComponents();
@@ -206,7 +205,7 @@ bool ComponentUpdateTask::failToResolve(const QString& reason)
     return false;
 }
 
-/// Components can need such versions of each other that every change calls for the next one.
+/// Detects an endless loop, in which each change of a version requires another change.
 bool ComponentUpdateTask::wasLikeThisBefore()
 {
     QStringList list;

@@ -18,19 +18,19 @@ Q_LOGGING_CATEGORY(instanceResolveC, "launcher.instance.profile.resolve")
 
 namespace {
 
-/// Whether we know all that the service has to say. A document that does not exist has nothing to add.
+/// Whether the service has answered: the document was loaded, or does not exist.
 bool isSettled(const Meta::BaseEntity& document)
 {
     return document.isLoaded() || document.isMissing();
 }
 
-/// Whether a version that the list lacks does not exist. The index tells whether our copy of the list is current.
+/// Whether the list contains all versions. The index tells whether the local copy of the list is current.
 bool isListComplete(const Meta::VersionList& versions)
 {
     return isSettled(*AppServices::instance()->metadataIndex()) && isSettled(versions);
 }
 
-/// A patch file that was copied or renamed by hand gets the uid that it now stands for.
+/// Reads a patch file. If it was copied or renamed manually, corrects the uid in it.
 VersionFilePtr readPatch(const QString& path, const QString& uid)
 {
     const VersionFilePtr patch = ProfileUtils::parseJsonFile(QFileInfo(path), false);
@@ -60,7 +60,7 @@ void ComponentUpdateTask::executeTask()
     goOn();
 }
 
-/// A loop, because what needs no download could else nest without end.
+/// Uses a loop, as recursion could overflow the stack when nothing has to be downloaded.
 void ComponentUpdateTask::goOn()
 {
     while (loadComponents() && (performUpdateActions() || resolveDependencies()))
@@ -112,7 +112,7 @@ QString ComponentUpdateTask::describeMissing(const Component& component)
         .arg(component.getName(), component.data().version);
 }
 
-/// The game would start without this component, and its worlds would lose what belongs to it.
+/// The error for an unreadable patch file: without the component, worlds would lose what belongs to it.
 QString ComponentUpdateTask::describeUnreadable(const Component& component)
 {
     return tr("The file of %1 cannot be read. Please repair it, or revert or disable this component.\n%2\n%3")
@@ -130,7 +130,7 @@ void ComponentUpdateTask::failWithout(const QStringList& missing)
                        .arg(missing.join('\n')));
 }
 
-/// Whether its version file is there. A copy on the disk counts once the service was asked for a newer one, or offline.
+/// Loads a version file, or returns false. Online, a local copy is only used after asking the service for a newer one.
 bool ComponentUpdateTask::loadComponent(Component& component)
 {
     if (component.isLoaded())
@@ -153,7 +153,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
     load->start();
     if (m_netMode == Net::Mode::Online) // the service was asked already
         load->abort();
-    else if (load->isRunning()) // what comes too late for this launch serves the next
+    else if (load->isRunning()) // a late answer is stored for the next launch
         connect(
             load.get(), &Task::finished, load.get(), [load] {}, Qt::SingleShotConnection);
     if (!version->data())
@@ -162,7 +162,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
     return true;
 }
 
-/// Pending actions choose versions from the list. One that the service did not have may be there by now.
+/// Requests a list of versions, for pending actions. Even if it was missing before, it may exist now.
 void ComponentUpdateTask::askForList(const QString& uid)
 {
     Meta::Index& packages = *AppServices::instance()->metadataIndex();
@@ -171,7 +171,7 @@ void ComponentUpdateTask::askForList(const QString& uid)
         ask(*versions, versions->getLoadTask(false));
 }
 
-/// False offline, and when the document was asked for before.
+/// Requests a document. Returns false offline, and when it was requested before.
 bool ComponentUpdateTask::ask(const Meta::BaseEntity& document, const Task::Ptr& load)
 {
     const QString name = document.localFilename();
@@ -202,7 +202,7 @@ bool ComponentUpdateTask::performUpdateActions()
     if (m_netMode == Net::Mode::Offline)
         return false;
     bool isAnyDone = false;
-    while (performEach()) // they call for others
+    while (performEach()) // actions can add others
         isAnyDone = true;
     if (isAnyDone) { // a removal saves the list while other actions are pending
         m_profile->scheduleSave();
@@ -214,7 +214,7 @@ bool ComponentUpdateTask::performUpdateActions()
 bool ComponentUpdateTask::performEach()
 {
     bool isAnyDone = false;
-    const QList<ComponentPtr> components = m_profile->components(); // actions remove some
+    const QList<ComponentPtr> components = m_profile->components(); // a copy, as actions remove components
     for (const ComponentPtr& component : components) {
         if (m_profile->getComponent(component->getID()) != component)
             continue;
@@ -243,7 +243,7 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
         return true;
     const QString parentVersion = parent->getVersion();
     const Meta::Require* requirement = Meta::findRequirement(component->data().cachedRequires, parentUid);
-    if (requirement && requirement->equals == parentVersion) // the change was taken back
+    if (requirement && requirement->equals == parentVersion) // the parent has its old version again
         return true;
     qCDebug(instanceResolveC) << m_profile->instance()->name() << "| UpdateActionLatestRecommendedCompatible"
                               << component->getID() << ":" << component->getVersion()
@@ -301,7 +301,7 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
     return true;
 }
 
-/// What needs this component, then what it needs.
+/// Returns the components that need this one, followed by those that it needs.
 QList<ComponentPtr> ComponentUpdateTask::collectTreeLinked(const QString& uid) const
 {
     const QString name = m_profile->instance()->name();

@@ -15,11 +15,11 @@ class BaseEntity;
 
 Q_DECLARE_LOGGING_CATEGORY(instanceResolveC)
 
-/// Loads the version data of an instance's components, does what they have pending, and settles what they need of each
-/// other: it adds and removes components, changes their versions, and tells each component its problems.
+/// Loads the version files of an instance's components, performs their pending actions, and resolves their
+/// dependencies: adds and removes components, changes their versions, and sets the problems of each component.
 ///
-/// It goes round and round: what is missing is loaded first, all at once; the rest happens without a pause, so that the
-/// list of components can change only between two rounds. The list owns the task.
+/// Works in rounds: first loads all missing files in parallel, and then does the rest synchronously, so that the list
+/// of components can only be changed by others between two rounds. The list owns the task.
 class ComponentUpdateTask : public Task
 {
     Q_OBJECT
@@ -43,7 +43,7 @@ protected:
 private:
     void goOn();
 
-    /// Whether all that the next steps look at is there. Else it is being loaded, or the task has failed.
+    /// Returns whether all version files are loaded. Otherwise they are being loaded, or the task has failed.
     bool loadComponents();
     bool loadComponent(Component& component);
     void askForList(const QString& uid);
@@ -53,10 +53,10 @@ private:
     static QString describeUnreadable(const Component& component);
     void failWithout(const QStringList& missing);
 
-    /// Whether any was done.
+    /// Returns whether any action was performed.
     bool performUpdateActions();
     bool performEach();
-    // False when there is nothing to do, or it has to wait until the service tells which versions there are.
+    // Return false when there is nothing to do, or when the service has not sent the list of versions yet.
     bool perform(const ComponentPtr&, std::monostate) { return false; }
     bool perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
     bool perform(const ComponentPtr& component, const UpdateActionLatestRecommendedCompatible& action);
@@ -65,7 +65,7 @@ private:
     QList<ComponentPtr> collectTreeLinked(const QString& uid) const;
 
     // ComponentResolution.cpp
-    /// Whether the list was changed, so that there is more to load. Else the task has ended.
+    /// Returns whether the list was changed, so that there is more to load. Otherwise the task has ended.
     bool resolveDependencies();
     bool failToResolve(const QString& reason);
     void finalizeComponents();
@@ -74,8 +74,8 @@ private:
     const Mode m_mode;
     const Net::Mode m_netMode;
     PackProfile* const m_profile;
-    QSet<QString> m_asked; ///< the documents that the service was asked for
+    QSet<QString> m_asked; ///< the documents that were requested from the service
     QList<Task::Ptr> m_toLoad;
     shared_qobject_ptr<ConcurrentTask> m_loads; ///< of the current round
-    QSet<QStringList> m_pastLists;              ///< the components and versions that were resolved
+    QSet<QStringList> m_pastLists;              ///< earlier lists of components and versions, to detect loops
 };

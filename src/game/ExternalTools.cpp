@@ -5,7 +5,7 @@
 
 BaseProfiler::~BaseProfiler()
 {
-    // The game is over, but the player may still study what the profiler found out about it.
+    // Keep the profiler running after the game, as the player may still be viewing its results.
     if (m_profilerProcess)
         letGo()->setParent(nullptr);
 }
@@ -26,7 +26,7 @@ void BaseProfiler::profilerFinished(int, QProcess::ExitStatus status)
         emit abortLaunch(tr("Profiler aborted"));
 }
 
-/// A program that does not start reports no end.
+/// Only handles a program that fails to start, as `finished` is not emitted for it.
 void BaseProfiler::profilerError(QProcess::ProcessError error)
 {
     if (error != QProcess::FailedToStart)
@@ -44,7 +44,7 @@ void BaseProfiler::abortProfilingImpl()
     emit abortLaunch(tr("Profiler aborted"));
 }
 
-/// Gives the process away, and hears nothing more of it.
+/// Disconnects from the process and returns it. It deletes itself when it has finished.
 ProcessGroup* BaseProfiler::letGo()
 {
     ProcessGroup* const process = std::exchange(m_profilerProcess, nullptr);

@@ -7,7 +7,7 @@ class BaseInstance;
 class LaunchTask;
 class SettingsObject;
 
-/// A program from elsewhere that works on an instance.
+/// An external program that works on an instance.
 class BaseExternalTool : public QObject
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ protected:
     SettingsObject* const m_globalSettings;
 };
 
-/// Watches the game of one launch, which waits until the profiler says that it may go on, or must not.
+/// Profiles the game of a launch. The launch waits for `readyToLaunch` or `abortLaunch`.
 class BaseProfiler : public BaseExternalTool
 {
     Q_OBJECT
@@ -44,7 +44,7 @@ protected:
     virtual void beginProfilingImpl(LaunchTask* launch) = 0;
     virtual void abortProfilingImpl();
 
-    /// Follows the program with the slots below.
+    /// Starts the program, and connects it to the slots below.
     void startProfiler(const QString& program, const QStringList& arguments);
 
 protected slots:
@@ -61,7 +61,7 @@ private:
     ProcessGroup* m_profilerProcess = nullptr; ///< null when none runs
 };
 
-/// Makes one kind of tool, and knows whether the player has set it up.
+/// Creates one kind of tool, and checks whether the player has configured it.
 class BaseExternalToolFactory
 {
 public:
@@ -72,7 +72,7 @@ public:
     /// The parent owns the tool.
     virtual BaseExternalTool* createTool(BaseInstance* instance, QObject* parent = nullptr) = 0;
 
-    // These leave the error text alone when all is well.
+    // Return whether the tool is usable, and otherwise set the error text.
     virtual bool check(QString* error) = 0;
     virtual bool check(const QString& path, QString* error) = 0;
 

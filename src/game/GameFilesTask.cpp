@@ -17,7 +17,7 @@
 
 namespace {
 
-/// Whether the instance's own version file names something to download.
+/// Whether the component has a version file in the instance that names something to download.
 bool bringsDownloads(const ComponentPtr& component)
 {
     const auto file = component->isCustom() && component->isEnabled() ? component->getVersionFile() : nullptr;
@@ -34,7 +34,7 @@ bool bringsDownloads(const ComponentPtr& component)
 
 } // namespace
 
-// The texts are in the translations of `InstanceCreationTask`.
+// Translations have the texts of this class under `InstanceCreationTask`.
 
 GameFilesTask::GameFilesTask(std::unique_ptr<MinecraftInstance> instance) : m_instance(instance.release()) {}
 

@@ -6,20 +6,20 @@
 class MinecraftInstance;
 class SettingsObject;
 
-/// The last half of every way to a new instance: fetches what its game needs, so that it can be played at once, also
-/// offline. Its abort button says "Skip", and that is a success: the first launch fetches the rest.
+/// Downloads the game's files for a new instance, so that it can be played at once, even offline. This is the last step
+/// of creating any instance. Aborting it ("Skip") is a success, as the first launch downloads the rest.
 ///
-/// A failure leaves the instance as it was. The caller decides whether it is of use without the files.
+/// On errors, the instance stays as it was. The caller decides whether to keep it without the files.
 class GameFilesTask : public Task
 {
     Q_OBJECT
 
 public:
-    /// The instance is finished. This task saves it, as its folder may move afterwards.
+    /// The instance must be complete. The task saves it at the end, as its folder may be moved afterwards.
     explicit GameFilesTask(std::unique_ptr<MinecraftInstance> instance);
     ~GameFilesTask() override;
-    /// For an instance that anybody may have made. The player decides whether its own version files are followed: they
-    /// can put files among the libraries of all instances, which run them.
+    /// Creates a task for an untrusted instance. Asks the player before downloading the files that its own version
+    /// files name, as they would be placed among the libraries that all instances use.
     static std::unique_ptr<Task> forFolder(SettingsObject* globalSettings, const QString& instanceRoot);
 
 public slots:
@@ -34,7 +34,7 @@ private:
     void saveAndEnd();
 
     const shared_qobject_ptr<MinecraftInstance> m_instance;
-    Task::Ptr m_download; ///< while it runs
+    Task::Ptr m_download; ///< null unless it is running
     bool m_isSkipped = false;
     bool m_isForeign = false;
 };

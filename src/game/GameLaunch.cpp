@@ -22,7 +22,7 @@
 
 namespace {
 
-/// The join target that the instance's settings name, or null.
+/// The server or world to join according to the instance's settings, or null.
 std::shared_ptr<MinecraftTarget> targetFromSettings(SettingsObject* settings)
 {
     if (!settings->get("JoinServerOnLaunch").toBool())
@@ -36,7 +36,7 @@ std::shared_ptr<MinecraftTarget> targetFromSettings(SettingsObject* settings)
     return nullptr;
 }
 
-/// A name without a port may stand for another address.
+/// Looks up the server's real address, which can differ for a name without a port.
 void appendAddressLookup(LaunchTask* launch, const std::shared_ptr<MinecraftTarget>& target)
 {
     if (!target || target->address.isEmpty() || target->port != MinecraftTarget::defaultPort)
@@ -47,7 +47,7 @@ void appendAddressLookup(LaunchTask* launch, const std::shared_ptr<MinecraftTarg
     launch->appendStep(lookup);
 }
 
-/// The step runs a command of the player's, if there is one.
+/// Appends a step that runs a command of the player, if there is one.
 template <typename Step>
 void appendCommand(LaunchTask* launch, const QString& command, const QString& folder)
 {
@@ -60,7 +60,7 @@ void appendCommand(LaunchTask* launch, const QString& command, const QString& fo
 
 QList<Task::Ptr> updatesOf(MinecraftInstance* instance, Net::Mode mode)
 {
-    instance->settings(); // they say for which Java the files are
+    instance->settings(); // loads the settings that determine the files for this Java
     return {makeShared<FoldersTask>(instance), makeShared<LibrariesTask>(instance, mode),
             makeShared<LegacyFMLLibrariesTask>(instance, mode), makeShared<AssetUpdateTask>(instance, mode)};
 }

@@ -6,13 +6,13 @@
 
 class MinecraftInstance;
 
-/// Brings some of an instance's game files up to date, with one download job after another.
+/// Base class for tasks that update an instance's game files, with one download job after another.
 class GameUpdateTask : public Task
 {
     Q_OBJECT
 
 public:
-    /// Offline, what is there is used as it is.
+    /// In offline mode, existing files are used without checking for newer ones.
     explicit GameUpdateTask(MinecraftInstance* instance, Net::Mode mode = Net::Mode::Online);
 
     bool canAbort() const override { return true; }
@@ -21,8 +21,8 @@ public slots:
     bool abort() override;
 
 protected:
-    /// Replaces the previous job. The task shows the new job's progress, and is aborted with it. The caller handles its
-    /// success and failure.
+    /// Starts a job in place of the previous one. Forwards its progress and its abort; the caller handles success and
+    /// failure.
     void startJob(const NetJob::Ptr& job);
 
     MinecraftInstance* const m_instance;

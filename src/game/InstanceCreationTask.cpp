@@ -71,7 +71,7 @@ std::unique_ptr<MinecraftInstance> InstanceCreationTask::endInstance(std::unique
     return nullptr;
 }
 
-/// Whether the task is over because the player has cancelled it. That may have been reported already.
+/// Ends the task if the player has cancelled it. Returns whether it has ended, now or before.
 bool InstanceCreationTask::endIfAborted()
 {
     if (m_abortRequested && isRunning())
@@ -90,7 +90,7 @@ void InstanceCreationTask::fetchGameFiles(std::unique_ptr<MinecraftInstance> ins
     m_gameFiles->start();
 }
 
-/// A new instance is of use without them, and all that was downloaded for it is there.
+/// Keeps a new instance, as its first launch can download the files. An update fails.
 void InstanceCreationTask::gameFilesFailed(const QString& reason)
 {
     if (overridesExisting()) {
@@ -137,9 +137,9 @@ bool InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, co
 
 void InstanceCreationTask::schedule(const QDir& dir, const QString& path)
 {
-    // The list of old files lies in the instance, where anybody may have written it.
+    // The list of old files is stored in the instance, so it may come from others.
     if (FS::isInside(dir.absolutePath(), path))
-        addObsoleteFiles({QDir::cleanPath(dir.absoluteFilePath(path))}); // ".." leads elsewhere behind a linked folder
+        addObsoleteFiles({QDir::cleanPath(dir.absoluteFilePath(path))}); // ".." leads elsewhere after a link
     else
         qWarning() << "Ignoring" << path << "that leads out of" << dir.absolutePath();
 }

@@ -10,38 +10,37 @@
 class MinecraftInstance;
 class QDir;
 
-/// Builds a game instance, or the next version of one that exists, and fetches the game's files, so that it can be
-/// played at once. Without these files a new instance stays, with a warning, while an update fails. A subclass knows
-/// what the instance is made of.
+/// Base class for tasks that create or update a game instance. A subclass builds the instance; this class then
+/// downloads the game's files. If that fails, a new instance is kept with a warning, while an update fails.
 class InstanceCreationTask : public InstanceTask
 {
     Q_OBJECT
 
 public:
-    /// Names a file that the old version brought and the next one has no more. A path that leads out of `dir` is
-    /// ignored, and so are worlds when the player, who is asked once, wants to keep them. The twin is the same mod
-    /// disabled, or enabled if the path is of a disabled one. False when this task is gone after the question.
+    /// Schedules a file of the old version that the next one lacks for deletion. Ignores paths that lead out of `dir`,
+    /// and worlds if the player, who is asked once, wants to keep them. `withDisabledTwin` also deletes the same mod
+    /// with or without ".disabled". Returns false when this task was deleted during the question.
     bool scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path, bool withDisabledTwin = false);
 
 public slots:
-    /// Once the game's files are being fetched, this skips the rest of them, and the instance is made all the same.
+    /// While the game's files are being downloaded, only skips the rest of them; the instance is still created.
     bool abort() override;
 
 protected:
     void executeTask() override;
 
-    // Both may run event loops.
+    // These two may run event loops.
 
-    /// Settles whether this is an update of an existing instance. True when there is nothing left to do.
+    /// Decides whether to update an existing instance. Returns true when there is nothing left to do.
     virtual bool updateInstance() { return false; }
-    /// Builds the instance in the staging folder. Without one, `m_errorMessage` says why, or the player has cancelled.
+    /// Builds the instance in the staging folder. Returns null when cancelled, or with an `m_errorMessage`.
     virtual std::unique_ptr<MinecraftInstance> createInstance();
-    /// What the player reads when there is no instance.
+    /// The error message for the player when there is no instance.
     virtual QString describeFailure() const;
 
-    /// An instance in the staging folder, without components, that has the name of this task.
+    /// Creates an instance without components in the staging folder, with the name of this task.
     std::unique_ptr<MinecraftInstance> beginInstance() const;
-    /// Writes the settings and components. Null, with an error message, when the disk does not take them.
+    /// Saves the settings and components. On errors, returns null and sets `m_errorMessage`.
     std::unique_ptr<MinecraftInstance> endInstance(std::unique_ptr<MinecraftInstance> instance);
 
     bool m_abortRequested = false;

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// A heading with indented lines below it, and an empty line behind them.
+/// A heading, indented lines, and an empty line.
 QStringList section(const QString& heading, const QStringList& body)
 {
     QStringList lines{heading};
@@ -43,7 +43,7 @@ QStringList describeComponents(const PackProfile& profile)
 QStringList describeMods(const ModFolderModel& list)
 {
     QList<Mod*> mods = list.loadedMods();
-    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are gone
+    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are missing
     const auto nameOf = [](const Mod* mod) { return mod->fileInfo().completeBaseName(); };
     std::ranges::sort(
         mods, [](const QString& a, const QString& b) { return a.localeAwareCompare(b) < 0; }, nameOf);
@@ -127,7 +127,7 @@ QMap<QString, QString> MinecraftInstance::createCensorFilterFromSession(const Au
     };
     if (!session)
         return filter;
-    // An offline session has these in place of secrets.
+    // An offline session has these placeholders instead of secrets.
     if (session->session != "-")
         hide(session->session, tr("<SESSION ID>"));
     if (session->accessToken != "0")

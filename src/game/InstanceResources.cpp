@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// The lists of what players put into an instance.
+// The functions of `MinecraftInstance` for the lists of mods, packs and worlds.
 #include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"
 #include "resources/ModFolderModel.h"
@@ -51,7 +50,7 @@ DataPackFolderModel* MinecraftInstance::dataPackList()
     return settings()->get("GlobalDataPacksEnabled").toBool() ? listOf(m_dataPacks, dataPacksDir()) : nullptr;
 }
 
-/// For when the data packs have another folder. The old list is deleted later, as a page may still show it.
+/// Called when the folder of the data packs has changed. Deletes the list later, as a page may still show it.
 void MinecraftInstance::forgetDataPackList()
 {
     if (m_dataPacks)

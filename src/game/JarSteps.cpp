@@ -9,7 +9,7 @@
 
 namespace {
 
-/// `renameJnilib` is for Java 8 and later, which look for libraries on macOS under the system's own ending.
+/// `renameJnilib` changes the suffix to ".dylib", which Java 8 and later expect on macOS.
 bool extractNativeJar(const QString& jar, const QString& target, bool renameJnilib, QString& reason)
 {
     BWRZip::Extraction extraction({}, target, BWRZip::Extraction::Names::AsTheyAre);
@@ -40,7 +40,7 @@ bool ModMinecraftJar::removeJar()
 
 void ModMinecraftJar::executeTask()
 {
-    // The class path names the modded jar as soon as the profile has a jar mod, be it one without a file.
+    // Even a jar mod without a file needs the modded jar, as the class path then contains it.
     const auto profile = m_instance->launchProfile();
     if (profile->getJarMods().isEmpty()) {
         emitSucceeded();
@@ -68,7 +68,7 @@ void ModMinecraftJar::executeTask()
 void ExtractNatives::executeTask()
 {
     const QString target = m_instance->getNativePath();
-    // An imported instance can bring libraries there, and the game would load them before its own.
+    // An imported instance may contain libraries there, which the game would load before its own.
     if (!FS::deletePath(target)) {
         emitFailed(tr("Couldn't remove stale native libraries: %1").arg(target));
         return;

@@ -3,7 +3,7 @@
 
 #include "game/GameStep.h"
 
-/// Makes the game jar with the jar mods in it, which exists only while the launch runs.
+/// Creates a copy of the game jar that includes the jar mods, and deletes it after the launch.
 class ModMinecraftJar : public GameStep
 {
     Q_OBJECT
@@ -19,11 +19,11 @@ protected:
 
 private:
     QString jarPath() const;
-    /// Whether none is left.
+    /// Returns false when the file still exists.
     bool removeJar();
 };
 
-/// Unpacks the native libraries into a folder that exists only while the launch runs.
+/// Extracts the native libraries into a folder, which is deleted after the launch.
 class ExtractNatives : public GameStep
 {
     Q_OBJECT

@@ -58,8 +58,8 @@ QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate,
     return file.isFile() ? QStringList("-D" + property + '=' + file.absoluteFilePath()) : QStringList();
 }
 
-/// For the command line of a Java that runs in the game's folder. Java takes all that follows the first "=" for the
-/// agent's argument, and the name of an instance may hold a "=".
+/// The path of an agent for the command line. If it contains a "=", it is relative to the game's folder, where Java
+/// runs, as Java takes everything after the first "=" as the agent's argument.
 QString agentPath(const QString& jar, const QString& gameRoot)
 {
     if (!jar.contains('='))
@@ -153,7 +153,7 @@ QStringList MinecraftInstance::javaArguments()
     if (traits().contains("FirstThreadOnMacOS"))
         arguments << "-XstartOnFirstThread";
 
-    // Players mix the two up, and Java does not start with a minimum above the maximum.
+    // Swap the two if necessary, as Java does not start with a minimum above the maximum.
     const auto [smaller, larger] =
         std::minmax({settings()->get("MinMemAlloc").toInt(), settings()->get("MaxMemAlloc").toInt()});
     arguments << QString("-Xms%1m").arg(smaller) << QString("-Xmx%1m").arg(larger);
@@ -200,7 +200,7 @@ QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProf
 
 QMap<QString, QString> MinecraftInstance::getVariables()
 {
-    // Each word of the instance's name would count as an argument.
+    // Leave out the window name, as each word of it would become a separate argument.
     QStringList arguments = Platform::gameJavaArguments(javaArguments());
     arguments.removeIf([](const QString& argument) { return argument.startsWith("-Xdock:name="); });
     QMap<QString, QString> variables = {

@@ -13,13 +13,13 @@
 
 namespace {
 
-/// What the launcher's Java side reads: a key and its value in each line.
+/// The script for the launcher's Java program: a key and its value in each line.
 class ScriptText
 {
 public:
     void add(const QString& key, QString value)
     {
-        // An instance's name may hold anything, and must not become a line of its own.
+        // Replace line breaks, as a value such as the instance's name could otherwise add lines.
         value.replace('\r', ' ').replace('\n', ' ');
         m_text += key + ' ' + value + '\n';
     }
@@ -34,13 +34,13 @@ private:
     QString m_text;
 };
 
-/// The room that a window's contents have on the screen, as the game counts it; empty when there is no screen.
+/// The size of a maximised window's content, in the game's units. Empty when there is no screen.
 QSize maximizedSize()
 {
     const QScreen* const screen = QGuiApplication::primaryScreen();
     if (!screen)
         return {};
-    // On X11 the game counts pixels, of which a scaled screen has several for each point of the launcher.
+    // On X11, the game uses physical pixels, while the launcher uses scaled ones.
     const bool countsPixels = QGuiApplication::platformName() == "xcb";
     const auto scaleOf = [countsPixels](const auto& place) { return countsPixels ? place.devicePixelRatio() : 1.0; };
     const QSize available = screen->availableSize() * scaleOf(*screen);
@@ -83,7 +83,7 @@ QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
                                                     const MinecraftTarget* targetToJoin) const
 {
     const auto profile = launchProfile();
-    // Split before anything is filled in: values keep their blanks.
+    // Split before inserting the values, as these may contain spaces.
     QStringList arguments = profile->getMinecraftArguments().split(' ', Qt::SkipEmptyParts);
     for (const QString& tweaker : profile->getTweakers())
         arguments << "--tweakClass" << tweaker;
@@ -121,7 +121,7 @@ QString MinecraftInstance::createLaunchScript(const AuthSession* session, const 
     } else if (targetToJoin) {
         script.addUnlessEmpty("worldName", targetToJoin->world);
     }
-    // The target has its own lines: the Java side knows how each version of the game wants to be told.
+    // Without the join target, which the script has above: the Java program translates it for each version of the game.
     for (const QString& argument : processMinecraftArgs(session, nullptr))
         script.add("param", argument);
 

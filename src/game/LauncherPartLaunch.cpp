@@ -43,7 +43,7 @@ void LauncherPartLaunch::executeTask()
             return;
         }
         classPath.prepend(legacyJar);
-        // The legacy jar knows no addresses of its own.
+        // The legacy jar contains no server addresses.
         environment.insert("TARNWICK_GAME_SERVICES", BuildConfig.gameServicesBaseURL);
         environment.insert("TARNWICK_SESSION_SERVER", BuildConfig.sessionServerBaseURL);
     }
@@ -63,7 +63,7 @@ void LauncherPartLaunch::executeTask()
     startProcess(m_instance->getJavaProgram(), arguments);
 }
 
-/// Inside the wrapper command, when there is one.
+/// Starts the program, through the wrapper command if there is one.
 void LauncherPartLaunch::startProcess(QString program, QStringList arguments)
 {
     const QString wrapper = m_instance->getWrapperCommand().trimmed();
@@ -124,14 +124,14 @@ void LauncherPartLaunch::onGone()
 {
     m_mayProceed = false;
     m_parent->setPid(-1);
-    // A stop without a start would count as a game of no length.
+    // Only report the end of a game that has started, as it would count as a game of no length.
     if (std::exchange(m_gameStarted, false))
         m_instance->setMinecraftRunning(false);
 }
 
 void LauncherPartLaunch::proceed()
 {
-    // An ending launcher may stay open for a while, until other work is cancelled.
+    // Start no game while the launcher is closing, which may take a while.
     if (AppServices::instance()->isEnding() || !std::exchange(m_mayProceed, false))
         return;
     m_gameStarted = true;
@@ -151,7 +151,7 @@ bool LauncherPartLaunch::abort()
     return true;
 }
 
-/// The game names its player as soon as its own window is there.
+/// Closes the launcher's windows when the game logs the player's name, as its own window is open then.
 void LauncherPartLaunch::watchForSignIn(const QStringList& lines)
 {
     static const QRegularExpression signIn("Setting user.+", QRegularExpression::CaseInsensitiveOption);

@@ -7,8 +7,8 @@
 struct AuthSession;
 struct MinecraftTarget;
 
-/// Starts the game, and ends with it. Java runs the launcher's own small program, which reads a script from its
-/// standard input and then waits for the word to start the game, or to give up.
+/// Starts the game, and ends when the game does. Java runs a small program of the launcher, which reads a script from
+/// its standard input, and then waits for the command to launch the game or to abort.
 class LauncherPartLaunch : public GameStep
 {
     Q_OBJECT
@@ -42,8 +42,8 @@ private:
     LoggedProcess m_process;
     std::shared_ptr<AuthSession> m_session;
     std::shared_ptr<MinecraftTarget> m_joinTarget;
-    QString m_launchScript; ///< holds the session's secrets until it is handed over
+    QString m_launchScript; ///< contains the session's secrets; cleared when it is sent
     QMetaObject::Connection m_signInWatcher;
-    bool m_mayProceed = false; ///< the program has its script, and waits for the word
+    bool m_mayProceed = false; ///< the program has its script, and waits for a command
     bool m_gameStarted = false;
 };

@@ -3,7 +3,7 @@
 
 #include "game/GameUpdateTask.h"
 
-/// Gives an old Forge the libraries that it looks for in the instance, and that no version file names. They are
+/// Copies the libraries into the instance that old versions of Forge expect there, and no version file names. They are
 /// downloaded once for all instances.
 class LegacyFMLLibrariesTask : public GameUpdateTask
 {
@@ -12,7 +12,7 @@ class LegacyFMLLibrariesTask : public GameUpdateTask
 public:
     using GameUpdateTask::GameUpdateTask;
 
-    /// What the addresses of all these files begin with.
+    /// The base URL of these files.
     static QString baseUrl();
 
 protected:
@@ -23,5 +23,5 @@ private slots:
     void fmllibsFailed(const QString& reason);
 
 private:
-    QStringList m_missing; ///< from the instance
+    QStringList m_missing; ///< the files that the instance lacks
 };

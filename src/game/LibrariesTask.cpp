@@ -7,7 +7,7 @@
 
 namespace {
 
-/// In the order in which they are fetched. Without a main jar the last one is null.
+/// All libraries in the order of their download. The last one is the main jar, or null when there is none.
 QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
 {
     QList<LibraryPtr> libraries = profile.getLibraries() + profile.getNativeLibraries() + profile.getMavenFiles();
@@ -17,7 +17,7 @@ QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
     return libraries;
 }
 
-/// Also when there is no such library: the game can be in one of the others.
+/// Whether the files of a library exist. True for null: without a main jar, the game can be in another library.
 bool isThere(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder)
 {
     QStringList files;

@@ -3,7 +3,7 @@
 
 #include "game/GameUpdateTask.h"
 
-/// Makes sure that an instance has a folder for its game.
+/// Creates the folder for an instance's game, if it is missing.
 class FoldersTask : public Task
 {
     Q_OBJECT
@@ -18,8 +18,8 @@ private:
     MinecraftInstance* const m_instance;
 };
 
-/// Fetches the game's jar and all others that an instance needs to start it. Those that only the player can supply have
-/// to be there.
+/// Downloads the game's jar and all libraries that an instance needs. Fails when a local library is missing, which only
+/// the player can supply.
 class LibrariesTask : public GameUpdateTask
 {
     Q_OBJECT

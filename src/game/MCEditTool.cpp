@@ -9,7 +9,7 @@
 
 namespace {
 
-/// The first of the names that the folder holds; empty when it holds none.
+/// The path of the first of these entries that exists in the folder; empty when there is none.
 QString firstEntryOf(const QDir& folder, std::initializer_list<const char*> names)
 {
     for (const char* name : names) {

@@ -15,10 +15,10 @@ public:
     /// The folder of the editor; empty while none is set up.
     QString path() const;
     QString getProgramPath() const { return path(); }
-    /// Leaves the error text alone when the folder holds an editor.
+    /// Returns whether the folder contains an editor, and otherwise sets the error text.
     static bool check(const QString& toolPath, QString& error);
 
-    /// Starts the program at `path`. Where that is a folder that cannot be run, starts the editor's script in it.
+    /// Starts the program at `path`. If that is a folder, starts the editor's script in it.
     static void startApplication(QProcess& process, const QString& path, const QStringList& arguments,
                                  const QString& workingDirectory);
 

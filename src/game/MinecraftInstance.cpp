@@ -28,13 +28,13 @@ QString absoluteFolder(const QString& parent, const QString& name)
 const QList<std::pair<QString, QVariant>>& ownSettings()
 {
     static const QList<std::pair<QString, QVariant>> settings = {
-        // What a launch joins, and who plays
+        // The server or world to join, and the account
         {"JoinServerOnLaunch", false},
         {"JoinServerOnLaunchAddress", ""},
         {"JoinWorldOnLaunch", ""},
         {"UseAccountForInstance", false},
         {"InstanceAccountId", ""},
-        // As the instance was exported last
+        // The options of the last export
         {"ExportName", ""},
         {"ExportVersion", "1.0.0"},
         {"ExportSummary", ""},
@@ -94,7 +94,7 @@ void MinecraftInstance::loadSpecificSettings()
     if (std::exchange(m_specificSettingsLoaded, true))
         return;
 
-    // Not through settings(), which calls this.
+    // Don't call `settings()`, which calls this function.
     for (const char* id : {"OverrideJavaLocation", "OverrideJavaArgs", "AutomaticJava"})
         m_settings->registerSetting(id, false);
     if (m_globalSettings) {
@@ -126,7 +126,7 @@ void MinecraftInstance::registerGameOverrides()
         {{"OverrideEnv"}, {"Env"}},
     };
     registerOverrides(overrides);
-    // What a Java check found out is stored for the launcher, and for an instance that has a Java of its own.
+    // The results of a Java check are stored globally, and also in an instance that has its own Java.
     registerPassthroughs({"JavaSignature", "JavaArchitecture", "JavaRealArchitecture", "JavaVersion", "JavaVendor"},
                          m_settings->getSetting("OverrideJavaLocation"));
 }
@@ -135,7 +135,7 @@ void MinecraftInstance::updateRuntimeContext()
 {
     const QString architecture = m_settings->get("JavaArchitecture").toString();
     QString realArchitecture = m_settings->get("JavaRealArchitecture").toString();
-    if (realArchitecture.isEmpty()) // no Java was checked yet, and most are made for their machine
+    if (realArchitecture.isEmpty()) // no Java was checked yet, but most are native
         realArchitecture = QSysInfo::currentCpuArchitecture();
     if (architecture == m_runtimeContext.javaArchitecture && realArchitecture == m_runtimeContext.javaRealArchitecture)
         return;
@@ -204,7 +204,7 @@ void MinecraftInstance::addProfilers(QMenu* menu)
     addProfiler(tr("&No Profiler"), {})->setChecked(true);
     for (const auto& [id, factory] : AppServices::instance()->profilers().asKeyValueRange()) {
         QAction* const action = addProfiler(factory->name(), id);
-        // The check looks for files, and menus are filled more often than shown.
+        // Check only when the menu is shown, as the check accesses the disk.
         connect(menu, &QMenu::aboutToShow, action, [action, factory = factory] {
             QString error;
             action->setEnabled(factory->check(&error));

@@ -18,10 +18,10 @@ class ShaderPackFolderModel;
 class TexturePackFolderModel;
 class WorldList;
 
-/// An instance of the game: its components, its folders, and all that a launch needs to know of it.
+/// An instance of the game: its components and folders, and all data for its launch.
 ///
-/// Functions that read the launch profile need the components to be loaded, as a launch does in
-/// `MinecraftLoadAndCheck`. To make an instance reads nothing from the disk.
+/// Functions that use the launch profile need loaded components. A launch loads them in `MinecraftLoadAndCheck`. The
+/// constructor reads nothing from the disk.
 class MinecraftInstance : public BaseInstance, public ModTarget
 {
     Q_OBJECT
@@ -31,7 +31,7 @@ public:
     ~MinecraftInstance() override;
 
     PackProfile* getPackProfile() const;
-    /// What the components add up to. Null when they cannot be applied; then `MinecraftLoadAndCheck` ends the launch.
+    /// The combination of all components. Null when that fails; `MinecraftLoadAndCheck` then ends the launch.
     std::shared_ptr<const LaunchProfile> launchProfile() const;
 
     // MinecraftInstance.cpp: settings and folders
@@ -69,7 +69,7 @@ public:
     // Shared by all instances.
     QDir librariesPath() const;
 
-    // JavaCommand.cpp: what the Java process gets
+    // JavaCommand.cpp: the arguments and environment of the Java process
     QStringList getClassPath();
     QStringList getNativeJars();
     QString getMainClass() const;
@@ -85,30 +85,30 @@ public:
     QProcessEnvironment createEnvironment() override;
     QProcessEnvironment createLaunchEnvironment() override { return createEnvironment(); }
 
-    // LaunchScript.cpp: what the game gets
+    // LaunchScript.cpp: the arguments of the game
     QStringList processMinecraftArgs(const AuthSession* session, const MinecraftTarget* targetToJoin) const;
     /// Empty when there is no launch profile.
     QString createLaunchScript(const AuthSession* session, const MinecraftTarget* targetToJoin);
 
-    // InstanceDescription.cpp: what players read
+    // InstanceDescription.cpp: descriptions for the log and the status bar
     QStringList verboseDescription(std::shared_ptr<AuthSession> session,
                                    std::shared_ptr<MinecraftTarget> targetToJoin) override;
     static QMap<QString, QString> createCensorFilterFromSession(const AuthSession* session);
     QStringList getLogFileSearchPaths() override;
-    /// Reads the components file, so ask it of the selected instance only.
+    /// Reads the components file, so only call this for the selected instance.
     QString getStatusbarDescription() override;
 
-    // InstanceResources.cpp: what players put into it. Each list is made when first asked for, and stays.
+    // InstanceResources.cpp: mods, packs and worlds. Each list is created on the first call, and kept.
     ModFolderModel* loaderModList();
     ModFolderModel* coreModList();
     ModFolderModel* nilModList();
     ResourcePackFolderModel* resourcePackList();
     TexturePackFolderModel* texturePackList();
     ShaderPackFolderModel* shaderPackList();
-    /// Null while the instance's worlds share none. It is deleted later when the settings change.
+    /// Null unless all worlds of the instance share data packs. Deleted later when these settings change.
     DataPackFolderModel* dataPackList();
     WorldList* worldList();
-    /// All but the worlds, in this order. The data packs may be null.
+    /// All lists above except `worldList`. The data packs may be null.
     QList<ResourceFolderModel*> resourceLists();
 
     // GameLaunch.cpp: the steps of a launch
@@ -123,7 +123,7 @@ private:
     List* listOf(std::unique_ptr<List>& list, const QString& folder, bool createFolder = true);
     void forgetDataPackList();
 
-    mutable std::unique_ptr<PackProfile> m_components; ///< made when first asked for, as the start makes all instances
+    mutable std::unique_ptr<PackProfile> m_components; ///< created on demand, as the start creates all instances
     std::unique_ptr<ModFolderModel> m_loaderMods;
     std::unique_ptr<ModFolderModel> m_coreMods;
     std::unique_ptr<ModFolderModel> m_nilMods;
@@ -134,5 +134,5 @@ private:
     std::unique_ptr<WorldList> m_worlds;
 };
 
-/// Fills in what stands as `${name}`. A name that is not in the map leaves nothing.
+/// Replaces each `${name}` by its value. Unknown names are removed.
 QString expandProfileTokens(const QString& text, const QMap<QString, QString>& variables);

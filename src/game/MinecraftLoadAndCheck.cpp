@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Versions are the player's choice, but what is linked to them did not follow yet.
+/// Whether linked components have not followed a change of versions yet.
 bool isChangeUnfinished(const PackProfile& components)
 {
     const QList<ComponentPtr>& list = components.components();
@@ -45,7 +45,7 @@ void MinecraftLoadAndCheck::load()
         check();
 }
 
-/// Calls `next` from the event loop after the resolution, as another one may have taken its place by then.
+/// Calls `next` from the event loop after the resolution, as another one may have replaced it by then.
 void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)())
 {
     const auto goOn = [this, next] {
@@ -59,7 +59,7 @@ void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftL
 void MinecraftLoadAndCheck::check()
 {
     PackProfile& components = *m_instance->getPackProfile();
-    components.saveNow(); // a command of the player's that comes next may change the file
+    components.saveNow(); // the player's pre-launch command may change the file
     const bool isSettled = components.lastFailure().isEmpty() && !isChangeUnfinished(components);
     if (components.getCurrentTask()) {
         load();

@@ -7,14 +7,14 @@
 
 #include <QPointer>
 
-/// Reads an instance's components anew, and ends when what they need of each other is settled. Before that, it waits
-/// for a resolution that is going on and may still change components. Offline, it waits for no other.
+/// Reloads an instance's components, and ends when their dependencies are resolved. First waits for a running
+/// resolution; in offline mode, only for one that changes components.
 class MinecraftLoadAndCheck : public Task
 {
     Q_OBJECT
 
 public:
-    /// With `fetchesMissing`, the metadata service is asked when the copies on the disk do not suffice offline.
+    /// With `fetchesMissing`, offline mode uses the metadata service if the local copies are not sufficient.
     MinecraftLoadAndCheck(MinecraftInstance* instance, Net::Mode mode, bool fetchesMissing = false)
         : m_instance(instance), m_wantedMode(mode), m_fetchesMissing(fetchesMissing)
     {
@@ -37,5 +37,5 @@ private:
     const Net::Mode m_wantedMode;
     const bool m_fetchesMissing;
     Net::Mode m_mode = Net::Mode::Offline;
-    Task::Ptr m_resolution; ///< that this task has begun
+    Task::Ptr m_resolution; ///< the resolution that this task has started
 };

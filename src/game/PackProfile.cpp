@@ -112,7 +112,7 @@ PackProfile::PackProfile(MinecraftInstance* instance)
 PackProfile::~PackProfile()
 {
     setUpdateTask({});
-    if (m_saveScheduled && m_instance->hasItsFolder()) // else another instance may have its path by now
+    if (m_saveScheduled && m_instance->hasItsFolder()) // otherwise another instance may have this path
         saveNow();
 }
 
@@ -205,7 +205,7 @@ QString PackProfile::patchesFolder() const
 
 QString PackProfile::patchFilePathForUid(const QString& uid) const
 {
-    // Lists of components come from others too, and must not lead out of the folder.
+    // Lists of components may come from others, and must not lead out of the folder.
     const QString name = uid + ".json";
     return uid.isEmpty() || !FS::isFileName(name) ? QString() : FS::PathCombine(patchesFolder(), name);
 }
@@ -216,7 +216,7 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
         return {};
     saveNow();
     invalidateLaunchProfile();
-    const LoadResult result = m_saveScheduled // then the file is older than the list
+    const LoadResult result = m_saveScheduled // saving has failed, so the file is outdated
                                   ? LoadResult{false, tr("Couldn't save the changes to %1.").arg(componentsFilePath())}
                                   : load();
     if (result.success)

@@ -18,12 +18,12 @@ struct RuntimeContext;
 
 Q_DECLARE_LOGGING_CATEGORY(instanceProfileC)
 
-/// The components of one instance, in the order in which they are applied. Kept in "bwr-pack.json", which is read by
-/// `load` alone and written some seconds after the last change, but at once when an edit makes or deletes other
-/// files. What they add up to is the launch profile.
+/// The components of an instance, in the order in which they are applied. Combined, they are the launch profile. Stored
+/// in "bwr-pack.json", which is only read by `load`. It is written some seconds after the last change, or immediately
+/// when an edit creates or deletes other files.
 ///
-/// One resolution of the components runs at a time, and serves all who need them. Only a new one that an edit calls for
-/// takes its place.
+/// Only one resolution of the components runs at a time, for everyone who needs them. It is only replaced when an edit
+/// requires a new one.
 class PackProfile : public QAbstractListModel
 {
     Q_OBJECT
@@ -44,7 +44,7 @@ public:
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
-    /// Turns a component on or off, whatever the value.
+    /// Toggles a component, whatever the value.
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
@@ -52,39 +52,39 @@ public:
     MinecraftInstance* instance() const { return m_instance; }
     const RuntimeContext& runtimeContext() const;
     QString componentsFilePath() const;
-    /// Empty for a uid that is no name for a file.
+    /// Empty when the uid is no valid file name.
     QString patchFilePathForUid(const QString& uid) const;
 
-    /// Reads the file, and no more.
+    /// Only reads the file.
     LoadResult load();
-    /// Reads the file again and begins to resolve the components, unless they are being resolved already.
+    /// Reads the file again and starts to resolve the components, unless that is already running.
     LoadResult reload(Net::Mode mode);
-    /// For a new components file: ends a resolution, drops unsaved changes to the old file, and reads the new one.
+    /// Called when the file was replaced: aborts a resolution, drops unsaved changes, and reads the new file.
     void fileReplaced();
     bool isLoaded() const { return m_loaded; }
-    /// Begins to load the components' versions and to settle what they need of each other.
+    /// Starts to load the components' version files and to resolve their dependencies.
     void resolve(Net::Mode mode);
-    /// Ends a resolution that only looks for newer metadata, for those who make do with the copies on the disk.
+    /// Aborts a resolution that only looks for newer metadata, for callers that are content with the local copies.
     void stopRefresh();
-    /// Components are new or gone, or have other versions: nothing stops the resolution before they are settled.
+    /// Called when components were added, removed or changed, so that `stopRefresh` does not abort the resolution.
     void beginChange() { m_isChanging = true; }
-    /// Null when nothing is being resolved.
+    /// The running resolution, or null.
     shared_qobject_ptr<ComponentUpdateTask> getCurrentTask() const { return m_updateTask; }
-    /// Why the last resolution failed; empty when it did not.
+    /// The error message of the last resolution; empty if it succeeded.
     QString lastFailure() const { return m_lastFailure; }
 
-    /// For a new instance, whose components file does not exist yet.
+    /// Called for a new instance, whose components file does not exist yet.
     void buildingFromScratch();
     bool saveIsScheduled() const { return m_saveScheduled; }
     void scheduleSave();
     void saveNow();
 
-    /// What all components add up to. Null when they cannot be applied.
+    /// The combination of all components. Null when they cannot be combined.
     std::shared_ptr<LaunchProfile> getProfile();
     void invalidateLaunchProfile() { m_launchProfile.reset(); }
 
     const QList<ComponentPtr>& components() const { return m_components; }
-    // Null, or an empty text, when there is none.
+    // Return null or an empty string when there is no such component.
     ComponentPtr getComponent(unsigned long row) const;
     ComponentPtr getComponent(const QString& uid) const;
     QString getComponentVersion(const QString& uid) const;
@@ -96,28 +96,28 @@ public:
     bool customize(int row);
     bool revertToBase(int row);
     void move(int row, MoveDirection direction);
-    /// Adds the component if there is none. A change of an important one begins to resolve the list.
+    /// Adds the component if it is missing. For an important one, starts to resolve the list after a change.
     bool setComponentVersion(const QString& uid, const QString& version, bool important = false);
 
-    // Whether all went well. What was installed before a failure stays.
+    // Return false on errors. What was installed before stays.
     bool installJarMods(const QStringList& files);
     bool installCustomJar(const QString& file);
     bool installAgents(const QStringList& files);
     bool installComponents(const QStringList& files);
     bool installEmpty(const QString& uid, const QString& name);
-    /// A custom component. Its uid becomes the name of its file.
+    /// Adds a custom component. Its uid becomes the name of its patch file.
     bool installPatch(const std::shared_ptr<VersionFile>& patch);
 
-    /// No value without a loader.
+    /// The enabled mod loaders, or nothing when there are none.
     std::optional<ModPlatform::ModLoaderTypes> getModLoaders() const;
-    /// Also has the loaders whose mods these can use.
+    /// Also includes loaders whose mods these can use.
     std::optional<ModPlatform::ModLoaderTypes> getSupportedModLoaders() const;
     QList<ModPlatform::ModLoaderType> getModLoadersList() const;
 
 signals:
-    /// The game has another version; its version file may still be missing.
+    /// Emitted when the game's version was changed. Its version file may not be loaded yet.
     void minecraftChanged();
-    /// A resolution has ended, well or not, and nobody has begun another: all that can be known of the components is.
+    /// Emitted when a resolution has ended, even with an error, and was not replaced by another one.
     void resolved();
 
 private slots:
@@ -127,16 +127,16 @@ private slots:
 
 private:
     QString patchesFolder() const;
-    /// Not before it was loaded, and never in the place of a file that the player can still repair.
+    /// Whether the list may be saved: only after loading it, and never over a damaged file that the player can repair.
     bool isSaveable() const { return m_loaded && !m_isFileUnreadable; }
     QByteArray toJson() const;
-    /// The error, if there is one; then nothing was read.
+    /// Reads the file. Returns the error message, or an empty string.
     QString readComponents(QList<ComponentPtr>& components);
     void startResolution(Net::Mode mode);
     void setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
     void endUpdate(const QString& failure);
 
-    /// Whether the list is saved.
+    /// Saves the list. Returns whether that has succeeded.
     bool finishEdit();
     void moveRow(int from, int to);
     bool deleteFile(const QString& path) const;
@@ -150,10 +150,10 @@ private:
     std::shared_ptr<LaunchProfile> m_launchProfile; ///< null when it has to be built
     QList<ComponentPtr> m_components;
     QHash<QString, ComponentPtr> m_componentIndex;
-    /// What the file held when we last read or wrote it. Only changes of our own replace what others have put there
-    /// since.
+    /// The content of the file when it was last read or written. If the list still matches that, it is not saved, so
+    /// that changes by others stay.
     QByteArray m_inFile;
-    bool m_isFileUnreadable = false; ///< when we last looked
+    bool m_isFileUnreadable = false; ///< on the last attempt
     bool m_saveScheduled = false;
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;

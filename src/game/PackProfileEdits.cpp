@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// How `PackProfile` is changed, and which mod loaders it has.
+// The functions of `PackProfile` that change the list, or return its mod loaders.
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "game/MinecraftInstance.h"
@@ -94,7 +93,7 @@ bool PackProfile::remove(int row)
     m_componentIndex.remove(uid);
     endRemoveRows();
     component->disconnect(this);
-    beginChange(); // others may need it
+    beginChange(); // other components may need this one
     if (finishEdit() && deleteFile(component->getFilename())) {
         deleteJarMods(*component);
         return true;
@@ -120,7 +119,7 @@ bool PackProfile::deleteFile(const QString& path) const
     return false;
 }
 
-/// A jar that cannot be deleted stays, and does no harm.
+/// Deletes the jar mods of a removed component. Ignores errors, as unused jars do no harm.
 void PackProfile::deleteJarMods(const Component& component) const
 {
     const auto patch = component.getVersionFile();
@@ -178,7 +177,7 @@ void PackProfile::move(int row, MoveDirection direction)
     const int last = rowCount() - 1;
     if (row < 0 || row > last)
         return;
-    // The first component, moved up, changes places with the last one.
+    // Moving the first component up swaps it with the last one.
     const int target = direction == MoveDown ? std::min(row + 1, last) : row == 0 ? last : row - 1;
     if (target == row || !m_components[row]->isMoveable() || !m_components[target]->isMoveable())
         return;
@@ -196,7 +195,7 @@ void PackProfile::moveRow(int from, int to)
     endMoveRows();
 }
 
-/// For edits that make or delete files: saves the list at once, so that both fit together even after a kill.
+/// Called after edits that create or delete files. Saves the list at once, so that it matches them even after a crash.
 bool PackProfile::finishEdit()
 {
     invalidateLaunchProfile();
@@ -224,13 +223,13 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     }
     component->setImportant(important);
     if (std::holds_alternative<UpdateActionLatestRecommendedCompatible>(component->getUpdateAction()))
-        component->clearUpdateAction(); // this choice counts
+        component->clearUpdateAction(); // the player has chosen a version now
     if (important) {
         const UpdateAction action = component->getUpdateAction();
         const auto* unfinished = std::get_if<UpdateActionImportantChanged>(&action);
         if (!unfinished)
             component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
-        else if (unfinished->oldVersion == version) // what is linked to it was not changed yet
+        else if (unfinished->oldVersion == version) // linked components have not followed yet
             component->clearUpdateAction();
         resolve(Net::Mode::Online);
     }
@@ -313,7 +312,7 @@ bool PackProfile::installEmpty(const QString& uid, const QString& name)
 bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)
 {
     const QString path = patchFilePathForUid(patch->uid);
-    if (path.isEmpty() || !isSaveable()) { // a list that we cannot read may have that file
+    if (path.isEmpty() || !isSaveable()) { // an unreadable list may contain this file
         warnNotCopied(patch->uid, path);
         return false;
     }

@@ -29,7 +29,7 @@ QStringList describeSystem()
 
 bool reconstructOneByOne(const QString& assetsId, const QString& resourcesFolder)
 {
-    static QMutex mutex; // instances can share the files, and a game must not start with half of one
+    static QMutex mutex; // instances can share the files, and a game must not read an incomplete one
     const QMutexLocker lock(&mutex);
     return AssetsUtils::reconstructAssets(assetsId, resourcesFolder);
 }
@@ -58,7 +58,7 @@ void CreateGameFolders::executeTask()
         emitFailed(tr("Couldn't create the main game folder"));
         return;
     }
-    // The game does not make this folder, and then fails to load what a server offers.
+    // The game does not create this folder, and cannot load a server's resource pack without it.
     if (!QDir(folder).mkpath("server-resource-packs"))
         emit logLine("Couldn't create the 'server-resource-packs' folder", MessageLevel::Error);
     emitSucceeded();

@@ -6,7 +6,7 @@
 
 #include <QFutureWatcher>
 
-/// Keeps the account of an online session in use while the game runs: meanwhile, its tokens are not renewed.
+/// Marks the account of an online session as in use while the game runs, so that its tokens are not renewed.
 class ClaimAccount : public GameStep
 {
     Q_OBJECT
@@ -41,8 +41,8 @@ protected:
     void executeTask() override;
 };
 
-/// Begins the game log with what helps to understand it. To ask for the graphics adapters takes another program,
-/// so the machine is described on a worker thread.
+/// Logs details on the system and the instance. Collects those on the system on a worker thread, as it has to run
+/// another program for the graphics adapters.
 class PrintInstanceInfo : public GameStep
 {
     Q_OBJECT
@@ -62,8 +62,8 @@ private:
     QFutureWatcher<QStringList> m_system;
 };
 
-/// Old versions want their assets under their own names. These are thousands of files the first time, so they are
-/// copied on a worker thread.
+/// Copies the assets for old versions of the game, which need them under their own names. Uses a worker thread, as
+/// these are thousands of files the first time.
 class ReconstructAssets : public GameStep
 {
     Q_OBJECT

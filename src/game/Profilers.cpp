@@ -15,7 +15,7 @@ bool refuseTool(QString* error, const QString& reason)
     return false;
 }
 
-/// No value when it is not installed.
+/// The path of VisualVM. An invalid value when it is not installed.
 QVariant installedVisualVM()
 {
     for (const char* name : {"jvisualvm", "visualvm"}) {

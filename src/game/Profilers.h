@@ -3,7 +3,7 @@
 
 #include "game/ExternalTools.h"
 
-/// Listens on a port for the profiler's window.
+/// Prepares the game for JProfiler, whose window connects to a port.
 class JProfiler : public BaseProfiler
 {
     Q_OBJECT

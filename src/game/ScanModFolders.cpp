@@ -10,7 +10,7 @@ void ScanModFolders::executeTask()
             emitSucceeded();
     };
     for (ModFolderModel* mods : {m_instance->loaderModList(), m_instance->coreModList(), m_instance->nilModList()}) {
-        if (!mods->update()) // a scan is going on, maybe for as long as somebody copies files there
+        if (!mods->update()) // don't wait for a running scan, which may repeat as long as files are copied
             continue;
         m_scans++;
         connect(mods, &ModFolderModel::updateFinished, this, endScan, Qt::SingleShotConnection);

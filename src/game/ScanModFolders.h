@@ -3,7 +3,7 @@
 
 #include "game/GameStep.h"
 
-/// Brings the lists of mods up to date, for the game log to name them.
+/// Updates the lists of mods, which are printed into the game log.
 class ScanModFolders : public GameStep
 {
     Q_OBJECT
@@ -15,5 +15,5 @@ protected:
     void executeTask() override;
 
 private:
-    int m_scans = 0; ///< still to wait for
+    int m_scans = 0; ///< the number of running scans
 };

@@ -4,14 +4,14 @@
 #include "game/InstanceCreationTask.h"
 #include "meta/BaseVersion.h"
 
-/// A new instance of one version of the game, with a mod loader or without.
+/// Creates an instance with a version of the game, with or without a mod loader.
 class VanillaCreationTask : public InstanceCreationTask
 {
     Q_OBJECT
 
 public:
     explicit VanillaCreationTask(BaseVersion::Ptr version) : m_version(std::move(version)) {}
-    /// `loader` is the uid of its component.
+    /// `loader` is the uid of the loader's component.
     VanillaCreationTask(BaseVersion::Ptr version, QString loader, BaseVersion::Ptr loaderVersion)
         : m_version(std::move(version)), m_loader(std::move(loader)), m_loaderVersion(std::move(loaderVersion))
     {

@@ -5,14 +5,14 @@
 #include <QMap>
 #include <QStringList>
 
-/// What no version file says of old versions of the game.
+/// Data on old versions of the game that no version file has.
 struct VersionFilterData
 {
     VersionFilterData();
 
-    /// The files that an old Forge wants in the instance's lib folder, by the game's version.
+    /// The files that old versions of Forge need in the instance's lib folder, by the game's version.
     QMap<QString, QStringList> fmlLibraries;
-    /// A game that was released earlier can have core mods.
+    /// Games that were released before this date can have core mods.
     QDateTime legacyReleaseCutoff;
 };
 
