@@ -19,7 +19,7 @@ public:
 
     static Ptr makeCached(const QUrl& url, std::shared_ptr<MetaEntry> entry, Options options = {});
     static Ptr makeFile(const QUrl& url, const QString& path, Options options = {});
-    /// The answer stands in the bytes, which live as long as the request.
+    /// The returned byte array receives the answer. The request owns it.
     static std::pair<Ptr, QByteArray*> makeByteArray(const QUrl& url, Options options = {});
 
 protected:
@@ -29,7 +29,7 @@ private:
     static Ptr make(const QUrl& url, const QString& prefix, std::unique_ptr<Sink> sink, Options options);
 };
 
-/// A POST request. Its body counts as JSON unless a header proxy says otherwise.
+/// A POST request. The content type is JSON, unless a header proxy sets another one.
 class Upload : public NetRequest
 {
     Q_OBJECT
@@ -56,8 +56,8 @@ struct ModrinthDownloadMeta
     QByteArray toJson() const;
 };
 
-/// The same requests with the credentials of the mod platforms: each goes only to the platform's own hosts. They make
-/// the pauses that a service asks for, unless there is a local copy that may do.
+/// The same requests with the credentials of the mod platforms, which are only sent to the platform's own hosts. When a
+/// service asks for a pause, they wait and retry, unless a local copy will do.
 namespace ApiDownload {
 Download::Ptr makeCached(const QUrl& url, std::shared_ptr<MetaEntry> entry, NetRequest::Options options = {});
 Download::Ptr makeFile(const QUrl& url, const QString& path, NetRequest::Options options = {},
@@ -69,7 +69,7 @@ namespace ApiUpload {
 std::pair<Upload::Ptr, QByteArray*> makeByteArray(const QUrl& url, const QByteArray& body);
 } // namespace ApiUpload
 
-/// Chooses credentials by the host that is asked, and by its scheme: what is meant for https never goes over http.
+/// Adds the credentials for a host and scheme, so that those for https are never sent over http.
 class ApiHeaderProxy : public HeaderProxy
 {
 public:
@@ -81,19 +81,19 @@ private:
     const ModrinthDownloadMeta m_meta;
 };
 
-/// The same headers for every address; only the credentials among them stay with the first host.
+/// Adds the same headers to every request, but credentials only for the host of the first one.
 class RawHeaderProxy : public HeaderProxy
 {
 public:
     explicit RawHeaderProxy(QList<RawHeader> headers) : m_headers(std::move(headers)) {}
-    /// Lets a single header stand in braces, which would else be ambiguous.
+    /// Allows a single header in braces, which would otherwise be ambiguous.
     RawHeaderProxy(std::initializer_list<RawHeader> headers) : m_headers(headers) {}
 
     QList<RawHeader> headers(const QNetworkRequest& request) const override;
 
 private:
     const QList<RawHeader> m_headers;
-    mutable QUrl m_home; ///< the first address that was asked for
+    mutable QUrl m_home; ///< the URL of the first request
 };
 
 } // namespace Net

@@ -6,7 +6,7 @@
 
 namespace Net {
 
-/// A date as HTTP headers have it; invalid when the text is none.
+/// Parses the date in an HTTP header. Returns an invalid one for any other text.
 inline QDateTime parseHttpDate(const QString& text)
 {
     QDateTime date = QLocale::c().toDateTime(text.trimmed(), "ddd, dd MMM yyyy HH:mm:ss 'GMT'");

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Reads what the image host answers, and hands over its data when the host was content.
+/// Parses the answer of the image host. On success, passes its data to `store`.
 class ImgurSink : public Net::ByteArraySink
 {
 public:
@@ -81,7 +81,7 @@ QNetworkReply* ImgurUpload::getReply(QNetworkRequest& request)
         return nullptr;
     }
 
-    // Only the bare name: the path tells who the player is. Quotes and line breaks would end the header.
+    // Send only the file name, as the path may name the player. Quotes and line breaks would end the header.
     const QByteArray name = FS::RemoveInvalidFilenameChars(m_file.fileName()).toUtf8();
     QHttpPart image = formPart("name=\"image\"; filename=\"" + name + '"');
     image.setHeader(QNetworkRequest::ContentTypeHeader, "image/png");
@@ -93,7 +93,7 @@ QNetworkReply* ImgurUpload::getReply(QNetworkRequest& request)
     form->append(formPart("name=\"type\"", "file"));
     form->append(formPart("name=\"title\"", m_file.baseName().toUtf8()));
     QNetworkReply* reply = m_network->post(request, form);
-    form->setParent(reply); // which reads from it as long as it lives
+    form->setParent(reply); // the reply reads from the form
     return reply;
 }
 
@@ -114,7 +114,7 @@ Net::NetRequest::Ptr ImgurAlbumCreation::make(std::shared_ptr<Result> result,
 
 QNetworkReply* ImgurAlbumCreation::getReply(QNetworkRequest& request)
 {
-    QStringList hashes; // known only now that the uploads have ended
+    QStringList hashes; // only known after the uploads
     for (const auto& screenshot : m_screenshots)
         hashes.append(screenshot->deleteHash);
     return m_network->post(request, "deletehashes=" + hashes.join(',').toUtf8() +

@@ -4,7 +4,7 @@
 #include "net/NetRequest.h"
 #include "net/ScreenShot.h"
 
-/// Uploads one screenshot to the image host, and writes into its record where it stands.
+/// Uploads a screenshot to the image host, and stores the link in the `ScreenShot`.
 class ImgurUpload : public Net::NetRequest
 {
     Q_OBJECT

@@ -8,7 +8,7 @@
 
 namespace Net {
 
-/// Also stops the job, which would try it again.
+/// Also aborts the job, which would otherwise retry.
 class JsonRequest::SizeLimit : public Net::SizeLimit
 {
 public:

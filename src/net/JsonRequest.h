@@ -12,11 +12,10 @@ class NetJob;
 
 namespace Net {
 
-/// One question to a service that answers in JSON. It succeeds only with readable JSON. The reason of a failure is one
-/// sentence for the player, which names the service's host, and nothing else of the address.
-/// It runs in a job of its own, which tries again as jobs do, after the pause that a service may ask for; several of
-/// them run side by side in a `ConcurrentTask`. The caller keeps the pointer until the end. To let go of it cancels the
-/// question, and is fine at any time.
+/// A request to a service that answers in JSON. Succeeds only with valid JSON. The error message is a sentence for the
+/// player, which contains the host, but nothing else of the URL. Runs in its own `NetJob`, which retries, and waits
+/// when the service asks for a pause. Several requests can run in parallel in a `ConcurrentTask`. The caller keeps the
+/// pointer until the end; releasing it earlier cancels the request.
 class JsonRequest : public Task
 {
     Q_OBJECT
@@ -28,47 +27,47 @@ public:
     static Ptr get(const QString& name, const QUrl& url);
     static Ptr post(const QString& name, const QUrl& url, const QJsonObject& body);
 
-    /// With an `ApiHeaderProxy`: the credentials of the mod platforms.
+    /// Use an `ApiHeaderProxy` for the credentials of the mod platforms.
     void addHeaders(std::unique_ptr<HeaderProxy> proxy);
     /// Whether the player is asked to try again after the last attempt.
     void setAskRetry(bool ask) { m_asksRetry = ask; }
-    /// For callers to whom a 404 is an answer: the player is not asked about it.
+    /// For callers that expect an HTTP 404: the player is then not asked to retry.
     void expectNothing() { m_mayFindNothing = true; }
-    /// For what changes something: a request that failed may have arrived all the same.
+    /// Disables retries, for requests that change something: a failed one may still have taken effect.
     void tryOnce();
-    /// In bytes. A longer answer is not read to its end, and counts as unreadable.
+    /// In bytes. A longer answer is cancelled, and treated as unreadable.
     void setMaxAnswerSize(qint64 size);
-    /// Keeps the answer out of the log also when it tells of an error.
+    /// Never logs the answer, not even an error message.
     void keepAnswerSecret() { m_request->keepAnswerSecret(); }
 
-    /// What was answered, also together with an HTTP error. Null when that could not be read.
+    /// The answer, even after an HTTP error. Null when it is no valid JSON.
     const QJsonDocument& answer() const { return m_answer; }
-    /// Hands it over, so that a long one does not stay as long as the request.
+    /// Moves the answer out, so that a long one does not stay in memory as long as the request.
     QJsonDocument takeAnswer() { return std::exchange(m_answer, {}); }
-    /// Of HTTP. 0 when no answer came.
+    /// The HTTP status. 0 when there was no answer.
     int statusCode() const { return m_statusCode; }
-    /// Whether the service means to have answered, but that is no JSON.
+    /// Whether the service has answered without an HTTP error, but not with valid JSON.
     bool isUnreadable() const { return m_statusCode != 0 && m_statusCode < 400 && m_answer.isNull(); }
-    /// The reason of such a failure, also for callers that cannot make sense of an answer in JSON.
+    /// The error message for that, also for callers that find unexpected JSON.
     QString unreadableReason() const;
 
     bool canAbort() const override { return true; }
 
-    /// Called when the last holder lets go: from then on nobody hears of this request.
+    /// Called when the last pointer is released. Cancels the request without emitting a signal.
     void deleteLater();
 
 public slots:
     bool abort() override;
 
 signals:
-    /// As the signal of `NetRequest`: for who waits for the answer without seeing the status.
+    /// Like `NetRequest::paused`, for callers that don't show the status.
     void paused(const QString& notice);
 
 protected:
     JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, QByteArray*>& request);
 
     void executeTask() override;
-    /// Stops what is under way, without a word.
+    /// Aborts the running job without emitting a signal.
     virtual void cancelJob();
 
     QJsonDocument m_answer;
@@ -80,9 +79,9 @@ private:
 
     void finishJob();
 
-    const NetRequest::Ptr m_request; ///< the same one in each run
-    QByteArray* const m_text;        ///< what it receives
-    SizeLimit* const m_sizeLimit;    ///< the request's own
+    const NetRequest::Ptr m_request; ///< reused in each run
+    QByteArray* const m_text;        ///< receives the answer; owned by `m_request`
+    SizeLimit* const m_sizeLimit;    ///< owned by `m_request`
     shared_qobject_ptr<NetJob> m_job;
     bool m_triesOnce = false;
     bool m_mayFindNothing = false;

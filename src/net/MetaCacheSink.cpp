@@ -13,7 +13,7 @@ namespace {
 
 constexpr qint64 secondsPerWeek = 7 * 24 * 3600;
 
-/// How many seconds the file stays fresh.
+/// For how many seconds the file stays fresh.
 qint64 maxAgeOf(const QNetworkReply& reply)
 {
     if (reply.hasRawHeader("Cache-Control")) {
@@ -28,7 +28,7 @@ qint64 maxAgeOf(const QNetworkReply& reply)
         QDateTime expires = parseHttpDate(header);
         if (!expires.isValid())
             expires = QDateTime::fromString(header, Qt::TextDate);
-        // What is no date, such as the common "0", is 1970 here: expired.
+        // An unreadable date, such as the common "0", is read as 1970, so the file counts as expired.
         return expires.toSecsSinceEpoch() - QDateTime::currentSecsSinceEpoch();
     }
     return secondsPerWeek;

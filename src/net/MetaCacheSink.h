@@ -6,12 +6,12 @@
 
 namespace Net {
 
-/// A file sink for an entry of the metadata cache: a fresh entry needs no transfer, a stale one is asked for
-/// conditionally, and what the server says about the file goes back into the cache.
+/// A file sink for an entry of the metadata cache. A fresh entry needs no transfer, a stale one causes a conditional
+/// request. Stores the server's headers about the file in the cache.
 class MetaCacheSink : public FileSink
 {
 public:
-    /// Takes over the validator, which computes the entry's MD5.
+    /// Takes ownership of the validator, which computes the entry's MD5.
     MetaCacheSink(MetaEntryPtr entry, ChecksumValidator* md5sum, bool isEternal = false);
 
 protected:

@@ -3,10 +3,10 @@
 
 namespace Net {
 
-/// How a load may use the network.
+/// How a task may use the network.
 enum class Mode {
-    Offline, ///< only for what is not there yet
-    Online,  ///< also to see whether there is something newer
+    Offline, ///< only for missing files
+    Online,  ///< also to check for newer versions
 };
 
 } // namespace Net

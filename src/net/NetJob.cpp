@@ -83,7 +83,7 @@ QStringList NetJob::getFailedFiles() const
 {
     QStringList addresses;
     for (const Net::NetRequest* request : getFailedActions())
-        addresses.append(Net::loggableAddress(request->url())); // callers put them into reasons, and those are logged
+        addresses.append(Net::loggableAddress(request->url())); // callers add them to error messages, which are logged
     return addresses;
 }
 
@@ -93,7 +93,7 @@ QStringList NetJob::getDamagedFiles() const
     for (const Net::NetRequest* request : getFailedActions()) {
         if (request->failReason() != Net::unexpectedContent)
             continue;
-        const QString name = request->objectName().section('/', -1); // a redirect may have led to one without a name
+        const QString name = request->objectName().section('/', -1); // `url()` may have no name after a redirect
         names += QUrl::fromPercentEncoding(name.toUtf8());
     }
     names.sort();
@@ -121,16 +121,16 @@ bool NetJob::hasFailed(bool (*isMeant)(const Net::NetRequest&)) const
 
 void NetJob::executeTask()
 {
-    // Requests that an abort has stopped in an earlier run, or kept from starting, are still to be done.
+    // Repeat requests that were aborted in an earlier run, or had not started yet.
     requeueFailed([](const Net::NetRequest& request) { return request.wasAborted() || !request.isFinished(); });
     ConcurrentTask::executeTask();
 }
 
 void NetJob::executeNextSubTask()
 {
-    if (m_heldBackReason) // all is at rest until the player has answered
+    if (m_heldBackReason) // nothing starts until the player has answered
         return;
-    const auto isWanted = m_tryCount == 0 ? isWorthAnotherTry : isWorthRepeatingAtOnce; // 0: the player wants it
+    const auto isWanted = m_tryCount == 0 ? isWorthAnotherTry : isWorthRepeatingAtOnce; // 0: the player asked for it
     if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && hasFailed(isWanted) && m_tryCount < m_maxTries) {
         ++m_tryCount;
         requeueFailed(isWanted);
@@ -140,7 +140,7 @@ void NetJob::executeNextSubTask()
     ConcurrentTask::executeNextSubTask();
 }
 
-/// Each manager has six connections to a server. A request that waits for one may run out of time.
+/// Returns the manager for a request. Each one has only six connections per server, and waiting requests time out.
 QNetworkAccessManager* NetJob::leastBusyNetwork() const
 {
     const auto countRequests = [this](const QNetworkAccessManager* network) {
@@ -170,7 +170,7 @@ bool NetJob::mayAskRetry() const
            m_manualTryCount < app->settings()->get("NumberOfManualRetries").toInt() && isOnline();
 }
 
-/// What the requests say is for the log, and does not always name the service.
+/// Replaces the requests' technical error messages by texts for the player.
 QString NetJob::inPlainWords(QString reason) const
 {
     if (hasFailed(isRateLimited)) {
@@ -179,11 +179,11 @@ QString NetJob::inPlainWords(QString reason) const
                 reason.replace(request->failReason(), request->describeFailure());
         }
         QStringList lines = reason.split('\n');
-        lines.removeDuplicates(); // they differed only in the seconds
+        lines.removeDuplicates(); // the lines differed only in the seconds
         reason = lines.join('\n');
     }
     if (QStringList damaged = getDamagedFiles(); !damaged.isEmpty()) {
-        constexpr int most = 10; // a message box has to show them
+        constexpr int most = 10; // so that they fit into a message box
         if (damaged.size() > most)
             damaged = damaged.first(most) + QStringList("…");
         reason.replace(Net::unexpectedContent, tr("Arrived damaged: %1").arg(damaged.join(", ")));
@@ -237,12 +237,12 @@ bool NetJob::abort()
     closeRetryWindow();
 
     bool allStopped = true;
-    const TaskSet running = m_running; // a request ends inside its own abort()
+    const TaskSet running = m_running; // a copy, as `abort` ends requests at once
     for (const Task::Ptr& task : running) {
         if (task->isRunning())
             allStopped = task->abort() && allStopped;
         else
-            subTaskFailed(task, "Aborted"); // its start is still on the way
+            subTaskFailed(task, "Aborted"); // scheduled, but not started yet
     }
     if (allStopped)
         emitAborted();

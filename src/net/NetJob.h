@@ -7,9 +7,9 @@
 #include <functional>
 #include <optional>
 
-/// Runs HTTP requests, a few at a time. When all have ended, those that failed are tried again, twice by the job
-/// itself and then as often as the player wants to and the settings allow; a 404 is final. A 429 asks for a pause,
-/// which the request itself makes if it has the option: after that, only the player tries again.
+/// Runs HTTP requests, a few at a time. When all have ended, repeats the failed ones: twice automatically, then as
+/// often as the player wants and the settings allow, but never after an HTTP 404. After a 429, a request with
+/// `AutoRetry` waits and retries by itself; the job only repeats it when the player wants that.
 class NetJob : public ConcurrentTask
 {
     Q_OBJECT
@@ -17,44 +17,44 @@ class NetJob : public ConcurrentTask
 public:
     using Ptr = shared_qobject_ptr<NetJob>;
 
-    /// A negative width takes the player's setting.
+    /// `width` is the number of parallel requests. If it is negative, the player's setting is used.
     NetJob(const QString& name, QNetworkAccessManager* network, int width = -1);
     ~NetJob() override;
 
-    /// Also while the job runs: the request starts as soon as there is room.
+    /// Can be called while the job is running: the request then starts as soon as another one has ended.
     bool addNetAction(const Net::NetRequest::Ptr& request);
 
     int size() const { return totalSize(); }
-    /// Asks every request, so it is too slow to be called for each progress report.
+    /// Checks every request, so it is too slow to be called for each progress report.
     bool canAbort() const override;
 
     /// These stay valid after the job has ended.
     QList<Net::NetRequest*> getFailedActions() const;
     QStringList getFailedFiles() const;
-    /// Whether some files have arrived, but are not what was expected. The reason of the failure names them.
+    /// Whether some downloaded files failed their validation. The error message names them.
     bool hasDamagedFiles() const { return !getDamagedFiles().isEmpty(); }
 
-    /// Whether a failure was of another kind than "there is no network".
+    /// Whether any request failed for another reason than a missing network.
     bool isOnline() const;
 
-    /// Whether a failure is worth another try.
+    /// Whether it makes sense to retry any failed request.
     bool canRetry() const;
 
-    /// For thousands of small files, which mostly wait for the way to the server and back: runs four times as many at
-    /// once. To be called before the start.
+    /// For thousands of small files, which mostly wait for the network: runs four times as many requests in parallel.
+    /// Must be called before the start.
     void expectSmallFiles();
 
-    /// For jobs whose caller deals with failures itself: off.
+    /// Whether to ask the player to retry. Off for callers that handle failures themselves.
     void setAskRetry(bool ask) { m_askRetry = ask; }
 
-    /// For requests that change something: one that failed may have arrived all the same. Only the player repeats it.
+    /// Disables automatic retries, for requests that change something: a failed one may still have taken effect.
     void tryOnce() { m_maxTries = 1; }
 
     /// How often the failed requests were tried since the player was last asked.
     int attempts() const { return m_tryCount; }
 
-    /// Set by the user interface: opens a window that shows what has failed, without blocking, and returns it.
-    /// The window calls `answerRetry` of the job. The job deletes it then, or when it is aborted before.
+    /// Set by the user interface. Opens a window that shows the failures, without blocking, and returns it. The window
+    /// calls `answerRetry`. The job then deletes the window, or earlier if the job is aborted.
     static inline std::function<QObject*(NetJob& job)> s_openRetryWindow;
 
 public slots:
@@ -70,7 +70,7 @@ protected:
     void updateState() override;
 
 private:
-    using ConcurrentTask::addTask; // requests only
+    using ConcurrentTask::addTask; // private, as a job only runs requests
 
     QStringList getDamagedFiles() const;
     bool mayAskRetry() const;
@@ -80,12 +80,12 @@ private:
     void closeRetryWindow();
     QNetworkAccessManager* leastBusyNetwork() const;
 
-    QList<QNetworkAccessManager*> m_networks; ///< the given one first
+    QList<QNetworkAccessManager*> m_networks; ///< the one of the constructor comes first
     int m_tryCount = 1;
     int m_maxTries = 3;
     bool m_askRetry = true;
     int m_manualTryCount = 0;
 
-    std::optional<QString> m_heldBackReason; ///< of the failure, while the player is asked
+    std::optional<QString> m_heldBackReason; ///< the error message, while the player is being asked
     QPointer<QObject> m_retryWindow;
 };

@@ -14,8 +14,8 @@ Q_DECLARE_LOGGING_CATEGORY(taskHttpMetaCacheLogC)
 
 namespace Net {
 
-/// The address for logs and names. This text never holds the password that a custom service's address may have, nor the
-/// keys in the query of a shared or signed link.
+/// The URL for logs and names, without the password that a custom service's URL may have, and without the keys in the
+/// query of a shared or signed link.
 QString loggableAddress(const QUrl& url);
 
 } // namespace Net

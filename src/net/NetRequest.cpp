@@ -41,8 +41,8 @@ int requestTimeout()
     return app ? app->settings()->get("RequestTimeout").toInt() : 60;
 }
 
-/// The hosts that refused a request even after its pauses. Until they answer somebody again, nobody else waits for
-/// them: thousands of assets would make the same pauses, a few at a time.
+/// The hosts that refused a request even after several pauses. Until they answer again, other requests don't wait for
+/// them: thousands of assets would all make the same pauses.
 QHash<QString, QDeadlineTimer>& refusingHosts()
 {
     static QHash<QString, QDeadlineTimer> hosts;
@@ -109,7 +109,7 @@ QString NetRequest::errorString() const
     if (!m_reply)
         return m_outcome.errorString;
     const QUrl url = m_reply->url();
-    return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt leaves the password in it
+    return m_reply->errorString().replace(url.toString(), loggableAddress(url)); // Qt's message contains the password
 }
 
 int NetRequest::replyStatusCode() const
@@ -153,14 +153,14 @@ bool NetRequest::abort()
     return true;
 }
 
-/// Stops the transfer, so that `downloadFinished` follows at once, and no error before it.
+/// Stops the transfer, which calls `downloadFinished` at once, without `downloadError` before.
 void NetRequest::stopReply()
 {
     disconnect(m_reply, &QNetworkReply::errorOccurred, nullptr, nullptr);
     m_reply->abort();
 }
 
-/// A redirect may have led to a broken mirror, or to an address that is valid for minutes: a new run asks anew.
+/// Starts with the original URL again, as an earlier redirect may have led to a broken mirror or an expired URL.
 void NetRequest::executeTask()
 {
     if (m_redirectCount > 0)
@@ -215,11 +215,11 @@ void NetRequest::send(QNetworkRequest& request)
     request.setHeader(QNetworkRequest::UserAgentHeader, userAgent().toUtf8());
     for (const auto& proxy : m_headerProxies)
         proxy->applyHeaders(request);
-    // Qt would carry credentials along to any host, and sends many of the requests it redirects twice.
+    // Handle redirects here: Qt would send credentials to any host, and sends many redirected requests twice.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     request.setTransferTimeout(requestTimeout() * 1000);
-    // A server closes such a connection after some hundred requests, and Qt then forgets those that wait for it: they
-    // would run out of time.
+    // Servers close an HTTP/2 connection after some hundred requests. Qt then forgets the requests that wait for it,
+    // which time out.
     request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
 
     m_attemptStart = std::chrono::steady_clock::now();
@@ -235,7 +235,7 @@ void NetRequest::send(QNetworkRequest& request)
     connect(reply, &QNetworkReply::readyRead, this, &NetRequest::downloadReadyRead);
 }
 
-/// Deletes it later, because this may happen within one of its signals.
+/// Deletes the reply later, as this may be called from one of its signals.
 void NetRequest::releaseReply()
 {
     if (!m_reply)
@@ -267,7 +267,7 @@ void NetRequest::finishAborted()
     finish(State::AbortedByUser);
 }
 
-/// The caller has taken the reason from the sink already: its `abort` may change it.
+/// Gets the reason from the caller, as the sink's `abort` may change its own.
 void NetRequest::finishFailed(const QString& reason)
 {
     m_sink->abort();
@@ -280,11 +280,11 @@ void NetRequest::onProgress(qint64 received, qint64 total)
     const QString progressText = tr("%1 / %2").arg(StringUtils::humanReadableFileSize(received, false, 1), all);
     const QPointer<NetRequest> alive(this);
     setDetails(progressText + '\n' + speedText(received, total));
-    if (alive && isRunning()) // the receiver may have aborted us
+    if (alive && isRunning()) // a receiver may have aborted this request
         setProgress(received, total);
 }
 
-/// The average since the attempt was sent.
+/// The average speed of this attempt, and the remaining time.
 QString NetRequest::speedText(qint64 received, qint64 total) const
 {
     using namespace std::chrono;
@@ -306,11 +306,11 @@ void NetRequest::downloadReadyRead()
     receive();
     if (m_attemptState == State::Failed) {
         qCCritical(m_logCategory) << getUid().toString() << "Failed to process response chunk:" << m_attemptFailReason;
-        stopReply(); // with a full disk, the rest of a large file would gather in memory
+        stopReply(); // otherwise the rest of a large file would be buffered in memory
     }
 }
 
-/// Hands the sink what has arrived.
+/// Passes the received data to the sink.
 void NetRequest::receive()
 {
     QByteArray data = m_reply->readAll();
@@ -334,7 +334,7 @@ void NetRequest::receive()
     }
 }
 
-/// Qt does not unpack when the request names the encodings itself. Packed files often have this header by mistake.
+/// Qt does not decompress if the request sets "Accept-Encoding". Compressed files often have this header by mistake.
 bool NetRequest::mustUnpack() const
 {
     return m_reply->request().hasRawHeader("Accept-Encoding") &&
@@ -344,7 +344,7 @@ bool NetRequest::mustUnpack() const
 
 void NetRequest::downloadError(QNetworkReply::NetworkError code)
 {
-    const bool timedOut = code == QNetworkReply::OperationCanceledError; // an abort does not come here
+    const bool timedOut = code == QNetworkReply::OperationCanceledError; // `abort` does not lead here
     if (!timedOut && replyStatusCode() == 429 && m_options.testFlag(AutoRetry)) {
         qCDebug(m_logCategory) << getUid().toString() << "Rate Limited!";
         handleAutoRetry(rateLimitWait());
@@ -357,7 +357,7 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
 
     m_attemptState = State::Failed;
     if (timedOut) {
-        m_attemptFailReason = describeFailure(); // Qt would say that somebody cancelled it
+        m_attemptFailReason = describeFailure(); // Qt's message would say "canceled"
         qCCritical(m_logCategory) << getUid().toString() << "Aborted" << loggableAddress(m_url);
         return;
     }
@@ -371,7 +371,7 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
         qCCritical(m_logCategory) << getUid().toString() << "Response from server:" << m_errorAnswer;
 }
 
-/// In seconds.
+/// The pause after an HTTP 429, in seconds.
 int NetRequest::rateLimitWait() const
 {
     constexpr qint64 longest = std::numeric_limits<int>::max();
@@ -384,10 +384,10 @@ int NetRequest::rateLimitWait() const
 
     bool isNumber = false;
     qint64 reset = m_reply->rawHeader("X-Ratelimit-Reset").trimmed().toLongLong(&isNumber);
-    if (reset > 1'000'000'000) // a date, where Modrinth says how long
+    if (reset > 1'000'000'000) // a time stamp; Modrinth sends a duration
         reset -= QDateTime::currentSecsSinceEpoch();
     if (isNumber && reset >= 0)
-        return int(std::clamp<qint64>(reset, 1, longest)); // it was rounded down
+        return int(std::clamp<qint64>(reset, 1, longest)); // the service has rounded it down
     return 10 << std::min(m_retryCount, maxRetries);
 }
 
@@ -408,7 +408,7 @@ void NetRequest::handleAutoRetry(int seconds)
         return;
     }
 
-    // The wait may be over before this reply has told that it is finished.
+    // Disconnect, as the pause may end before this reply emits `finished`.
     m_reply->disconnect(this);
     m_retryTimer.start(seconds * s_retryUnit);
     qCDebug(m_logCategory) << getUid().toString() << "Retyring Request in" << seconds << "seconds";
@@ -468,16 +468,16 @@ void NetRequest::downloadFinished()
     }
 }
 
-/// Qt mostly reports this as an error. But when it learns late that the connection was closed, it takes what has
-/// arrived for the whole answer.
+/// Whether the answer is incomplete. Qt usually reports that as an error, but not when it notices late that the
+/// connection was closed.
 bool NetRequest::isCutOff() const
 {
     const qint64 length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    return (m_received < length && replyStatusCode() != 304) || // which names the file's length
+    return (m_received < length && replyStatusCode() != 304) || // a 304 has the length, but no content
            (m_unzipper && !m_unzipper->isComplete());
 }
 
-/// The whole answer is here, and nothing went wrong so far.
+/// Lets the sink process the complete answer.
 void NetRequest::settle()
 {
     const QFuture<void> settled = m_sink->settle();
@@ -493,7 +493,7 @@ void NetRequest::settle()
 
 void NetRequest::finalize()
 {
-    if (!m_reply) // the network manager is gone, as the program ends
+    if (!m_reply) // the network manager was deleted, as the program ends
         return;
     if (m_sink->finalize(*m_reply) != State::Succeeded) {
         qCDebug(m_logCategory) << getUid().toString() << "Request failed to finalize:" << loggableAddress(m_url);
@@ -504,12 +504,12 @@ void NetRequest::finalize()
     finish(State::Succeeded);
 }
 
-/// Whether the request has a new address, to be tried now.
+/// Handles a redirect. Returns whether the new URL has to be requested now.
 bool NetRequest::handleRedirect()
 {
     const QByteArray location = m_reply->rawHeader("Location");
     const bool isUpload = m_reply->operation() != QNetworkAccessManager::GetOperation;
-    // An upload that is answered with 201 has arrived: the address is that of the new resource.
+    // After an upload, only follow HTTP 3xx: with a 201, this is the URL of the new resource.
     if (location.isEmpty() || (isUpload && replyStatusCode() / 100 != 3))
         return false;
 
@@ -538,7 +538,7 @@ bool NetRequest::handleRedirect()
     return true;
 }
 
-/// Why the redirect is not followed; empty when it is.
+/// Returns an error message when the redirect must not be followed, or an empty string.
 QString NetRequest::refuseRedirect(const QUrl& target) const
 {
     if (m_redirectCount >= maxRedirects)

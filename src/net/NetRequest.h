@@ -22,14 +22,14 @@ class Unzipper;
 
 namespace Net {
 
-/// Whether the server answered, and refused; the other errors are of the way there.
+/// Whether the server has answered with an error. All others are connection errors.
 bool isApplicationError(QNetworkReply::NetworkError error);
-/// Whether the server itself was at fault.
+/// Whether the error is an internal one of the server.
 bool isServerError(QNetworkReply::NetworkError error);
 
-/// One HTTP transfer into a sink. It follows redirects and, when allowed to, waits out HTTP 429, so one run may
-/// take several attempts; the task runs until the last one has ended.
-/// Who makes a request sets its address and sink; the job that runs it gives it the network.
+/// An HTTP request whose answer goes into a sink. Follows redirects. With `AutoRetry`, also waits and retries after an
+/// HTTP 429, so one run may take several attempts. The code that creates a request sets its URL and sink; the job that
+/// runs it sets the network.
 class NetRequest : public Task
 {
     Q_OBJECT
@@ -38,12 +38,12 @@ public:
     using Ptr = shared_qobject_ptr<NetRequest>;
 
     enum Option : quint32 {
-        AcceptLocalFiles = 1, ///< a failed transfer is a success when the sink has usable data already
+        AcceptLocalFiles = 1, ///< succeed if the transfer fails, but the sink already has usable data
         MakeEternal = 2,      ///< a cached file never expires
-        AutoRetry = 4,        ///< wait as long as an HTTP 429 asks, then try again; fail where that is too long
-        SkipSync = 8,         ///< does not wait for the disk: for files that are checked before each use
-        SecretAnswer = 16,    ///< never logged, also when it tells of an error
-        MayBeRefused = 32,    ///< HTTP 4xx is part of the normal course: the request fails, but logs no error
+        AutoRetry = 4,        ///< after an HTTP 429, wait as requested and retry; fail if that is too long
+        SkipSync = 8,         ///< don't sync to the disk, for files that are checked before each use
+        SecretAnswer = 16,    ///< never log the answer, not even an error message
+        MayBeRefused = 32,    ///< HTTP 4xx is expected: the request fails, but logs no error
     };
     Q_DECLARE_FLAGS(Options, Option)
 
@@ -52,39 +52,39 @@ public:
 
     void setNetwork(QNetworkAccessManager* network) { m_network = network; }
     QNetworkAccessManager* network() const { return m_network; }
-    void addValidator(Validator* validator);    ///< takes it over
-    void attachHeaderProxy(HeaderProxy* proxy); ///< takes it over
+    void addValidator(Validator* validator);    ///< takes ownership
+    void attachHeaderProxy(HeaderProxy* proxy); ///< takes ownership
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
     void keepAnswerSecret() { m_options.setFlag(SecretAnswer); }
     void expectRefusal() { m_options.setFlag(MayBeRefused); }
 
-    /// After redirects the last target.
+    /// After redirects, the last target.
     QUrl url() const { return m_url; }
     QNetworkReply::NetworkError error() const;
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
-    /// Why the transfer failed, in a sentence for the player. It names the host, where Qt has the whole address.
+    /// The error message for the player. Contains only the host, while that of Qt has the whole URL.
     QString describeFailure() const;
 
     bool canAbort() const override { return true; }
     bool isSettling() const override { return bool(m_settling); }
 
-    /// How long one second of waiting takes; less in tests.
+    /// The length of a second when waiting; shorter in tests.
     static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
 
 public slots:
-    /// An abort before the start is remembered, and the next run ends at once.
+    /// If this is called before the start, the next run ends at once.
     bool abort() override;
 
 signals:
-    /// The service wants a pause, which begins now. The notice for the player is the status as well.
+    /// Emitted before waiting, when the service has asked for a pause. The notice for the player is also the status.
     void paused(const QString& notice);
 
 protected:
     void executeTask() override;
 
-    /// Sends the prepared request. Null when that cannot be done: the task was then ended here.
+    /// Sends the prepared request. On errors, ends the task and returns null.
     virtual QNetworkReply* getReply(QNetworkRequest& request) = 0;
 
     std::unique_ptr<Sink> m_sink;
@@ -94,7 +94,7 @@ protected:
     QUrl m_url;
 
 private:
-    /// What is left of the reply at the end. A reply takes 13 KB, and a job keeps thousands of ended requests.
+    /// The data that is kept of a finished reply: a reply takes 13 KB, and a job keeps thousands of requests.
     struct Outcome
     {
         QNetworkReply::NetworkError error = QNetworkReply::NoError;
@@ -128,23 +128,23 @@ private:
     QString speedText(qint64 received, qint64 total) const;
 
     std::vector<std::unique_ptr<HeaderProxy>> m_headerProxies;
-    QPointer<QNetworkReply> m_reply; ///< ours to release, but the network may go first
+    QPointer<QNetworkReply> m_reply; ///< owned, but the network manager may delete it first
     Outcome m_outcome;
     QByteArray m_errorAnswer;
     QTimer m_retryTimer;
     int m_retryCount = 0;
-    QDateTime m_refusedUntil; ///< by a service that wants a longer pause than we wait for
+    QDateTime m_refusedUntil; ///< set when a service asks for a longer pause than allowed
     int m_redirectCount = 0;
-    QUrl m_firstUrl;         ///< before the first of them
-    bool m_seeOther = false; ///< an upload has arrived, and its answer lies at the address now
+    QUrl m_firstUrl;         ///< the URL before the first redirect
+    bool m_seeOther = false; ///< after an HTTP 303: the answer to the upload is at `m_url`
     bool m_abortRequested = false;
 
-    State m_attemptState = State::Inactive; ///< what the attempt has come to, before its reply has finished
+    State m_attemptState = State::Inactive; ///< the result of the attempt, set before its reply has finished
     QString m_attemptFailReason;
     std::chrono::steady_clock::time_point m_attemptStart;
     qint64 m_received = 0;
-    std::unique_ptr<GZip::Unzipper> m_unzipper;       ///< only for an answer that needs one
-    std::unique_ptr<QFutureWatcher<void>> m_settling; ///< while all has arrived, but the sink is still busy with it
+    std::unique_ptr<GZip::Unzipper> m_unzipper;       ///< null unless the answer has to be decompressed
+    std::unique_ptr<QFutureWatcher<void>> m_settling; ///< set while the sink is processing the complete answer
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(NetRequest::Options)

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Links are given to others: the password of a private service stays out of them.
+/// Removes the user name and password of a private service, as players share the link.
 QString withoutUserInfo(const QString& address)
 {
     QUrl url(address);
@@ -29,7 +29,7 @@ QByteArray pasteDocument(const QString& text)
 
 } // namespace
 
-/// Finds the link in what the service answers.
+/// Reads the link from the service's answer.
 class PasteUpload::Sink : public Net::ByteArraySink
 {
 public:
@@ -126,7 +126,7 @@ QNetworkReply* PasteUpload::getReply(QNetworkRequest& request)
         auto* form = new QHttpMultiPart(QHttpMultiPart::FormDataType);
         form->append(file);
         QNetworkReply* reply = m_network->post(request, form);
-        form->setParent(reply); // which reads from it as long as it lives
+        form->setParent(reply); // the reply reads from the form
         return reply;
     }
     case DocumentStore:

@@ -6,7 +6,7 @@
 
 #include <array>
 
-/// Uploads a log to a paste service, without the names and tokens that it may hold.
+/// Uploads a log to a paste service, after removing names and tokens.
 class PasteUpload : public Net::NetRequest
 {
     Q_OBJECT
@@ -29,10 +29,10 @@ public:
         {"mclo.gs", BuildConfig.pasteLogShareBaseURL, "/1/log"},
     }};
 
-    /// An empty base address is the service's own. Throws `std::out_of_range` for an unknown type.
+    /// An empty `baseAddress` uses the service's default. Throws `std::out_of_range` for an unknown type.
     PasteUpload(const QString& text, const QString& baseAddress, PasteType type);
 
-    /// Where the text can be read. A service may answer without a link: then it is empty after a success too.
+    /// The URL of the uploaded text. Even after a success, it is empty when the service has sent none.
     QString link() const { return m_link; }
 
 protected:

@@ -3,11 +3,11 @@
 
 #include <QFileInfo>
 
-/// One screenshot of an instance. The texts are empty until it was uploaded.
+/// A screenshot of an instance. The strings are empty until it is uploaded.
 struct ScreenShot
 {
     QFileInfo file;
     QString link;
     QString id;
-    QString deleteHash; ///< lets whoever knows it manage the image
+    QString deleteHash; ///< gives access to managing the uploaded image
 };

@@ -14,7 +14,7 @@ class QNetworkReply;
 
 namespace Net {
 
-/// Sees every byte of an answer and may refuse it. Each operation answers true when all is well.
+/// Checks the data of an answer, and can reject it. All functions return false on errors.
 class Validator
 {
 public:
@@ -25,23 +25,23 @@ public:
     virtual bool validate(QNetworkReply& reply) = 0;
 };
 
-/// Receives the answer of one request and decides whether the transfer succeeded.
-/// A request that is tried again calls `init` anew, so a sink must be able to start over.
+/// Receives the answer of a request and decides whether it has succeeded. Each retry calls `init` again, so a sink must
+/// be able to start over.
 class Sink
 {
 public:
     virtual ~Sink() = default;
 
-    /// Before every attempt. Running: send it. Succeeded: the answer is here already.
+    /// Called before every attempt. Returns `Running` to send the request, or `Succeeded` if the answer already exists.
     virtual Task::State init(QNetworkRequest& request) = 0;
     virtual Task::State write(QByteArray& data) = 0;
-    /// Throws away what was received.
+    /// Discards the received data.
     virtual Task::State abort() = 0;
-    /// Once, when the whole answer has arrived: starts what takes so long that the thread of the request must not wait
-    /// for it. `finalize` follows when that has ended, or `abort`, at any time.
+    /// Called once, when the whole answer was received. Starts slow work on another thread, such as syncing to the
+    /// disk. `finalize` is called when that has ended, `abort` at any time.
     virtual QFuture<void> settle() { return {}; }
     virtual Task::State finalize(QNetworkReply& reply) = 0;
-    /// Whether usable data is there without the transfer.
+    /// Whether there is usable data even without the transfer.
     virtual bool hasLocalData() = 0;
 
     void addValidator(std::shared_ptr<Validator> validator)
@@ -50,7 +50,7 @@ public:
             m_validators.push_back(std::move(validator));
     }
 
-    /// Why the last operation failed.
+    /// The error message of the last operation.
     QString failReason() const { return m_failReason; }
 
 protected:
@@ -69,7 +69,7 @@ struct RawHeader
     QByteArray value;
 };
 
-/// Adds headers to a request, chosen by its address; asked again for every attempt and every redirect.
+/// Adds headers to a request, depending on its URL. Applied again for every attempt and every redirect.
 class HeaderProxy
 {
 public:

@@ -20,7 +20,7 @@ bool isConditional(const QNetworkRequest& request)
 Task::State ByteArraySink::init(QNetworkRequest& request)
 {
     m_output.clear();
-    // The request unpacks it: Qt would take a compressed answer that was cut off for a whole one.
+    // `NetRequest` decompresses the answer, as Qt treats a truncated compressed answer as complete.
     request.setRawHeader("Accept-Encoding", "gzip");
     if (initAllValidators(request))
         return Task::State::Running;
@@ -67,7 +67,7 @@ Task::State FileSink::init(QNetworkRequest& request)
     if (!m_file->open(QIODevice::WriteOnly))
         return fail(QString("Could not open %1 for writing: %2").arg(m_path, m_file->errorString()));
 
-    // Qt takes a compressed answer that was cut off for a whole one.
+    // Request no compression, as Qt treats a truncated compressed answer as complete.
     request.setRawHeader("Accept-Encoding", "identity");
 
     return initAllValidators(request) ? Task::State::Running : fail("Failed to initialize validators");
@@ -86,7 +86,7 @@ Task::State FileSink::write(QByteArray& data)
 
 Task::State FileSink::abort()
 {
-    m_file.reset(); // now, not with the request: a job keeps thousands of failed ones
+    m_file.reset(); // closes the file now, as a job keeps thousands of failed requests
     failAllValidators();
     return Task::State::Failed;
 }
@@ -110,7 +110,7 @@ Task::State FileSink::finalize(QNetworkReply& reply)
     if (!finalizeAllValidators(reply))
         return fail(unexpectedContent);
 
-    const QStringList synced = m_synced.results(); // of one text, or none
+    const QStringList synced = m_synced.results(); // one error message, or nothing without a sync
     const QString reason = synced.value(0);
     if (!reason.isEmpty() || !(synced.isEmpty() ? m_file->commitWithoutSync() : m_file->commitSynced()))
         return fail(QString("Failed to commit changes to %1: %2")
@@ -119,7 +119,7 @@ Task::State FileSink::finalize(QNetworkReply& reply)
     return finalizeCache(reply);
 }
 
-/// What came without HTTP has the status 0.
+/// Whether the server has sent the whole file. The status is 0 for other protocols than HTTP.
 bool FileSink::isWholeFile(int status) const
 {
     const bool isPartOrElsewhere = status == 206 || status / 100 == 3;
@@ -128,10 +128,10 @@ bool FileSink::isWholeFile(int status) const
 
 bool FileSink::hasLocalData()
 {
-    return QFileInfo(m_path).size() != 0; // 0 as well when there is no file
+    return QFileInfo(m_path).size() != 0; // also 0 when there is no file
 }
 
-/// Also throws away what was written so far.
+/// Logs the error, and discards the data written so far.
 Task::State FileSink::fail(const QString& reason)
 {
     qCCritical(taskNetLogC) << reason;

@@ -10,7 +10,7 @@
 
 namespace Net {
 
-/// Why a request fails whose whole answer has arrived, but is not what was expected.
+/// The error message when a complete answer fails its validation.
 inline constexpr char unexpectedContent[] = "Failed to finalize validators";
 
 /// Keeps the answer in memory: for API answers and small documents.
@@ -23,19 +23,19 @@ public:
     Task::State finalize(QNetworkReply& reply) override;
     bool hasLocalData() override { return false; }
 
-    /// Valid as long as the sink. After a failed transfer it still holds what the server said.
+    /// Valid as long as the sink. After an HTTP error, contains the server's answer.
     QByteArray* output() { return &m_output; }
 
 protected:
     QByteArray m_output;
 };
 
-/// Writes the answer beside the target and puts it in place when all of it has arrived and was accepted.
-/// Until then, and after any failure, the target stays as it was.
+/// Writes the answer into a temporary file, which replaces the target when it is complete and valid. On errors, the
+/// target stays as it was.
 class FileSink : public Sink
 {
 public:
-    /// Without `sync` see `PSaveFile::commitWithoutSync`.
+    /// For `sync` = false, see `PSaveFile::commitWithoutSync`.
     explicit FileSink(QString path, bool sync = true) : m_path(std::move(path)), m_sync(sync) {}
 
     Task::State init(QNetworkRequest& request) override;
@@ -48,7 +48,7 @@ public:
 protected:
     /// Called before anything else. Any state but Running ends the request.
     virtual Task::State initCache(QNetworkRequest&) { return Task::State::Running; }
-    /// Called with the new file in place, or with the old one when the server says that it is still good.
+    /// Called when the new file is in place, or when the server says that the old one is current.
     virtual Task::State finalizeCache(QNetworkReply&) { return Task::State::Succeeded; }
 
     const QString m_path;
@@ -63,7 +63,7 @@ private:
     QFuture<QString> m_synced;
 };
 
-/// For requests whose answer nobody reads.
+/// Ignores the answer.
 class DummySink : public Sink
 {
 public:
@@ -81,7 +81,7 @@ bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, con
 class ChecksumValidator : public Validator
 {
 public:
-    /// A text that is no hexadecimal digest matches nothing.
+    /// An `expectedHex` that is no hexadecimal digest never matches.
     explicit ChecksumValidator(QCryptographicHash::Algorithm algorithm, const QString& expectedHex = {});
 
     bool init(QNetworkRequest& request) override;
@@ -89,18 +89,18 @@ public:
     bool abort() override;
     bool validate(QNetworkReply& reply) override;
 
-    /// Of the last whole answer.
+    /// The digest of the last complete answer.
     QByteArray hash() const { return m_result; }
 
 private:
     const QCryptographicHash::Algorithm m_algorithm;
-    std::optional<QCryptographicHash> m_hash; ///< only during a transfer: a job has thousands of requests
+    std::optional<QCryptographicHash> m_hash; ///< set only during a transfer, as a job has thousands of requests
     QByteArray m_result;
     const QByteArray m_expected;
     const bool m_compares;
 };
 
-/// Fails a transfer that brings more than that: some answers never end.
+/// Makes a transfer fail when it exceeds a size, as some answers never end.
 class SizeLimit : public Validator
 {
 public:
