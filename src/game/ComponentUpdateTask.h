@@ -76,6 +76,6 @@ private:
     PackProfile* const m_profile;
     QSet<QString> m_asked; ///< the documents that were requested from the service
     QList<Task::Ptr> m_toLoad;
-    shared_qobject_ptr<ConcurrentTask> m_loads; ///< of the current round
+    shared_qobject_ptr<ConcurrentTask> m_loads; ///< the downloads of the current round
     QSet<QStringList> m_pastLists;              ///< earlier lists of components and versions, to detect loops
 };

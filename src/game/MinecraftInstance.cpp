@@ -135,7 +135,7 @@ void MinecraftInstance::updateRuntimeContext()
 {
     const QString architecture = m_settings->get("JavaArchitecture").toString();
     QString realArchitecture = m_settings->get("JavaRealArchitecture").toString();
-    if (realArchitecture.isEmpty()) // no Java was checked yet, but most are native
+    if (realArchitecture.isEmpty()) // no Java was checked yet; assume a native one
         realArchitecture = QSysInfo::currentCpuArchitecture();
     if (architecture == m_runtimeContext.javaArchitecture && realArchitecture == m_runtimeContext.javaRealArchitecture)
         return;

@@ -153,7 +153,7 @@ private:
     /// The content of the file when it was last read or written. If the list still matches that, it is not saved, so
     /// that changes by others stay.
     QByteArray m_inFile;
-    bool m_isFileUnreadable = false; ///< on the last attempt
+    bool m_isFileUnreadable = false; ///< the last attempt to read the file has failed
     bool m_saveScheduled = false;
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;

@@ -30,13 +30,13 @@ struct UpdatedFiles
     }
 };
 
-/// This file exists until `finish`, and has `settle` restore the old version.
+/// The record of an unfinished update. While this file exists, `settle` restores the old version.
 QString recordOfUpdate(const QString& stagingFolder)
 {
     return stagingFolder + ".update";
 }
 
-/// This file exists while old files are deleted.
+/// The record of a finished update. This file exists until the old files are deleted.
 QString recordOfCleanup(const QString& stagingFolder)
 {
     return stagingFolder + ".cleanup";

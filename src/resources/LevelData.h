@@ -18,7 +18,7 @@ QByteArray serializeLevelDat(const nbt::tag_compound* root);
 template <class Tag>
 const Tag* findTag(const nbt::value& compound, const char* name);
 
-/// Reads the seed from the separate file of newer game versions.
+/// Reads the seed from "world_gen_settings.dat", where newer versions of the game store it.
 qint64 loadSeed(const QByteArray& worldGenSettings);
 
 /// The absolute path of a file in a world's folder. Empty when there is no such file.

@@ -22,7 +22,7 @@ QJsonObject readInstallerNotes(const QString& gameRoot)
     try {
         return Json::requireDocument(path).object();
     } catch (const Exception&) {
-        return {}; // the file may come with an imported instance
+        return {}; // invalid, as it may come with an imported instance
     }
 }
 

@@ -17,7 +17,7 @@ public:
         QString location; ///< relative to the game's folder; empty when the file is not installed
         bool isOptional = false;
         bool isChosen = false;  ///< whether the player has selected an optional file
-        QJsonObject linkedHash; ///< "type" and "value" for the file that a metadata file points to
+        QJsonObject linkedHash; ///< the hash ("type" and "value") of the file that a metadata file points to
         QJsonObject ownHash;
 
         bool isInstalled() const { return !location.isEmpty() && (isChosen || !isOptional); }

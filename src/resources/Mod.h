@@ -6,8 +6,8 @@
 #include "resources/ModDetails.h"
 #include "resources/Resource.h"
 
-/// One entry of a mods folder: an archive or a folder. Its details are empty until `LocalModParseTask` has read them.
-/// Not to be confused with `Packwiz::V1::Mod`, the record of where it came from.
+/// An entry of a mods folder: an archive or a folder. Its details are empty until `LocalModParseTask` has read them.
+/// Not to be confused with `Packwiz::V1::Mod`, the metadata on its origin.
 class Mod : public Resource
 {
     Q_OBJECT

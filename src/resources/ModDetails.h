@@ -23,7 +23,7 @@ struct ModDetails
     QString mod_id = {}; ///< empty: this is no mod
     QString name = {};
     QString version = {};
-    QString mc_version = {}; ///< only of LiteLoader mods
+    QString mc_version = {}; ///< only set for LiteLoader mods
     QString homepage = {};
     QString description = {};
     QStringList authors = {};

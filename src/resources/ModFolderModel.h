@@ -22,7 +22,7 @@ public:
     QModelIndexList getAffectedMods(const QModelIndexList& indexes, EnableAction action) const;
 
     bool deleteResources(const QModelIndexList& indexes) override;
-    /// Asks the player whether to change the affected mods too. False when there is nothing to change.
+    /// Asks the player whether to change the affected mods too. Returns false unless all changes have succeeded.
     bool setResourceEnabled(const QModelIndexList& indexes, EnableAction action) override;
 
 protected:
