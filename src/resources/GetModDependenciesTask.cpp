@@ -139,7 +139,7 @@ void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider
 {
     for (const Dependency& dependency : version.dependencies) {
         const Dependency wanted = getOverride(dependency, provider);
-        const bool isNamed = !namesOnlyVersion(wanted) || !wanted.version.isEmpty(); // others are on other web sites
+        const bool isNamed = !namesOnlyVersion(wanted) || !wanted.version.isEmpty(); // no id: hosted on another site
         if (wanted.type == DependencyType::REQUIRED && isNamed && !isKnown(wanted, provider))
             lookUp(wanted, provider, level);
     }

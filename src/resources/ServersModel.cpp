@@ -137,7 +137,7 @@ void ServersModel::save_internal()
     requestSave();
 }
 
-/// Adds servers from the file: the launcher may not know of a running game, while edits are unsaved.
+/// Adds new servers from the file, which a game that was started elsewhere may have saved since it was last read.
 void ServersModel::adoptServers()
 {
     const QByteArray file = readFile();
