@@ -49,7 +49,7 @@ private:
     QStringList m_checked;
 };
 
-/// The usual delegate of a combo box draws check boxes that touch each other.
+/// Adds space between the rows, as their check boxes would touch each other.
 class CheckComboDelegate : public QStyledItemDelegate
 {
 public:
@@ -75,7 +75,7 @@ void CheckComboBox::setSourceModel(QAbstractItemModel* model, const QStringList&
 {
     auto* checks = new CheckComboModel(checked, this);
     checks->setSourceModel(model);
-    setModel(checks); // deletes the one before
+    setModel(checks); // deletes the previous model
     connect(checks, &QAbstractItemModel::rowsInserted, this, &CheckComboBox::emitCheckedItemsChanged);
     connect(checks, &QAbstractItemModel::rowsRemoved, this, &CheckComboBox::emitCheckedItemsChanged);
     connect(checks, &QAbstractItemModel::dataChanged, this,
@@ -100,7 +100,7 @@ QString CheckComboBox::shownText() const
 
 void CheckComboBox::updateText()
 {
-    setAccessibleDescription(shownText()); // else screen readers know of the current entry only
+    setAccessibleDescription(shownText()); // otherwise screen readers only read the current entry
     update();
 }
 
@@ -154,7 +154,7 @@ bool CheckComboBox::eventFilter(QObject* watched, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
-        // The popup would choose its current entry at this early stage already.
+        // The popup handles Return on this event already, and would choose its current entry.
         const int key = static_cast<QKeyEvent*>(event)->key();
         return watched != this && (key == Qt::Key_Return || key == Qt::Key_Enter);
     }
@@ -162,7 +162,7 @@ bool CheckComboBox::eventFilter(QObject* watched, QEvent* event)
     case QEvent::KeyRelease:
         return filterKey(watched, *static_cast<QKeyEvent*>(event));
     case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick: { // the second of two quick clicks
+    case QEvent::MouseButtonDblClick: { // sent for the second of two quick clicks
         const QWidget* entries = view()->viewport();
         const QPoint position = entries->mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
         m_entryPressed = watched != this && entries->rect().contains(position) && view()->indexAt(position).isValid();
@@ -197,7 +197,7 @@ bool CheckComboBox::filterKey(const QObject* watched, const QKeyEvent& event)
 
 void CheckComboBox::keyPressEvent(QKeyEvent* event)
 {
-    // Keys that move among the entries of the closed box must not check them.
+    // Blocks `activated`, which would check every entry that a key selects in the closed box.
     const QSignalBlocker blocker(this);
     QComboBox::keyPressEvent(event);
 }

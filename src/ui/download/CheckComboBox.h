@@ -3,8 +3,8 @@
 
 #include <QComboBox>
 
-/// A combo box of which several entries can be checked. Closed, it shows their texts in the order of checking.
-/// An entry is known by its text, so it stays checked when its row goes and comes back.
+/// A combo box with a check box for each entry. When closed, it shows the checked texts in the order of checking.
+/// Entries are identified by their text, so they stay checked when their row is removed and comes back.
 class CheckComboBox : public QComboBox
 {
     Q_OBJECT
@@ -12,7 +12,7 @@ class CheckComboBox : public QComboBox
 public:
     explicit CheckComboBox(QWidget* parent = nullptr);
 
-    /// The entries, to be used in place of `setModel()`. Those that are checked may get their rows later.
+    /// Use this instead of `setModel()`. The model may get the rows of `checked` texts later.
     void setSourceModel(QAbstractItemModel* model, const QStringList& checked = {});
 
     QStringList checkedItems() const;
@@ -26,11 +26,11 @@ public:
     QString separator() const { return m_separator; }
     void setSeparator(const QString& separator);
 
-    /// Stays open when an entry was clicked, for further ones.
+    /// Keeps the popup open after a click on an entry, so that the player can check more.
     void hidePopup() override;
 
 public slots:
-    /// Other entries keep their state.
+    /// Checks these items. Others keep their state.
     void setCheckedItems(const QStringList& items);
 
 signals:

@@ -11,7 +11,7 @@ namespace Ui {
 class ChooseProviderDialog;
 }
 
-/// Asks on which mod platform to look for a file that nobody knows yet. Closing it skips that file.
+/// Asks on which mod platform to look up a file without metadata. Closing the dialog skips the file.
 class ChooseProviderDialog : public Dialog
 {
     Q_OBJECT
@@ -25,7 +25,7 @@ public:
         ModPlatform::ResourceProvider provider = ModPlatform::ResourceProvider::Modrinth;
     };
 
-    /// For a single choice, nothing is offered that would also count for others.
+    /// `isSingle` hides the buttons that apply the choice to all remaining files.
     explicit ChooseProviderDialog(QWidget* parent, bool isSingle = false, bool mayBeSkipped = true);
     ~ChooseProviderDialog() override;
 

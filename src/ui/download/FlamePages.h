@@ -10,7 +10,7 @@
 
 namespace ResourceDownload {
 
-/// The page of a kind, for CurseForge.
+/// The CurseForge page for one kind of resource. `KindPage` is the base class for that kind, such as `ModPage`.
 template <typename KindPage, typename Model>
 class FlamePage : public KindPage
 {

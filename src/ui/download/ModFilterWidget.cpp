@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr int widestCategory = 300; // the panel gets as wide as the names need, which come from outside
+constexpr int widestCategory = 300; // names from the platform could make the panel too wide
 
-/// Only Modrinth can filter by other loaders, and few mods are made for those.
+/// Few mods are made for other loaders, and only Modrinth can filter by those.
 constexpr auto commonLoaders = ModPlatform::NeoForge | ModPlatform::Forge | ModPlatform::Fabric | ModPlatform::Quilt;
 
 } // namespace
@@ -78,7 +78,7 @@ void ModFilterWidget::translateLoaders()
         boxes->retranslate("ModFilterWidget");
 }
 
-/// Asks again for versions and categories that could not be had.
+/// Loads the versions and categories again if that has failed.
 void ModFilterWidget::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
@@ -105,7 +105,7 @@ void ModFilterWidget::placeIn(QSplitter* splitter, QAbstractButton* button, QWid
     connect(button, &QAbstractButton::clicked, this, [this] { setVisible(isHidden()); });
 }
 
-/// The widgets of the panel were made last, but Tab reaches them before those that stand behind the panel.
+/// Moves the panel's widgets in the tab order to behind `m_previous`, as they were created last.
 void ModFilterWidget::orderTabs()
 {
     QWidget* previous = m_previous;
@@ -117,8 +117,8 @@ void ModFilterWidget::orderTabs()
     }
 }
 
-/// Nobody waits for the service: the copy on the disk is there at once, and where there is none, the instance's version
-/// counts all the same.
+/// Reads the cached version list at once, and updates it in the background. Without any list, the filter still contains
+/// the instance's version.
 void ModFilterWidget::loadVersions()
 {
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
@@ -136,7 +136,7 @@ void ModFilterWidget::loadVersions()
         m_ui->showAllVersions->setEnabled(areKnown);
     });
     m_versionsLoad = load;
-    copy->start(); // ends at once, unless there is none
+    copy->start(); // reads the cached list at once, if there is one
     load->start();
 }
 
@@ -166,13 +166,13 @@ void ModFilterWidget::offerOneVersion()
     fillVersionBox();
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
     if (list->status() != Meta::BaseEntity::LoadStatus::NotLoaded)
-        takeVersion(); // nothing fits a snapshot, until the player chooses
+        takeVersion(); // a snapshot is not listed, so nothing matches until the player chooses a version
     connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::takeVersion);
     connect(m_versions, &QAbstractItemModel::modelReset, this, &ModFilterWidget::fillVersionBox);
     connect(m_versions, &QAbstractItemModel::rowsInserted, this, &ModFilterWidget::fillVersionBox);
 }
 
-/// Keeps the player's choice when more versions are known.
+/// Fills the box again when the version list has changed, and keeps the player's choice.
 void ModFilterWidget::fillVersionBox()
 {
     QComboBox& box = *m_ui->version;

@@ -15,7 +15,7 @@ namespace Ui {
 class ModFilterWidget;
 }
 
-/// The panel beside a search in which players set its filter.
+/// The panel beside the search results in which players set the filter.
 class ModFilterWidget : public QWidget
 {
     Q_OBJECT
@@ -24,18 +24,18 @@ public:
     using Filter = SearchFilter;
     using CategoryReader = QList<ModPlatform::Category>(const QJsonDocument& answer);
 
-    /// The panel is hidden at first, and set to what fits the instance, which may be null. An `extended` panel has
-    /// filters that only Modrinth knows.
+    /// Creates a hidden panel. Its filter fits the instance, which may be null. An `extended` panel has filters that
+    /// only Modrinth supports.
     static std::unique_ptr<ModFilterWidget> create(MinecraftInstance* instance, bool extended);
     ~ModFilterWidget() override;
 
-    /// Makes the panel the first part of the splitter. The button shows and hides it, and Tab reaches it after
-    /// `previous`.
+    /// Inserts the panel at the start of the splitter. The button shows and hides the panel, and Tab reaches the panel
+    /// after `previous`.
     void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous);
-    /// Asks the platform for its categories, now and each time that the panel is shown without them.
+    /// Loads the platform's categories. Tries again whenever the panel is shown without them.
     void loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader);
 
-    /// Always the same object, which changes with the panel.
+    /// Always returns the same object, which the panel keeps up to date.
     std::shared_ptr<const Filter> getFilter();
     /// Whether the filter has changed since the last `getFilter()`.
     bool changeMark() const { return m_isChanged; }
@@ -72,5 +72,5 @@ private:
     VersionProxyModel* const m_versions;
     Task::Ptr m_versionsLoad;
     Net::JsonRequest::Ptr m_categories;
-    QPointer<QWidget> m_previous; ///< in the order of the Tab key
+    QPointer<QWidget> m_previous; ///< the widget before the panel in the tab order
 };

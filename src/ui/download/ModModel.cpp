@@ -45,7 +45,7 @@ ResourceAPI::VersionSearchArgs ModModel::createVersionsArguments(const IndexedPa
     return args;
 }
 
-/// The best loader of the instance goes before others that the player has set in the filter.
+/// Prefers the loaders of the instance, and then any others that the player has set in the filter.
 ModPlatform::VersionWish ModModel::createWish() const
 {
     ModPlatform::VersionWish wish = ResourceModel::createWish();

@@ -7,7 +7,7 @@ class MinecraftInstance;
 
 namespace ResourceDownload {
 
-/// Mods that fit an instance and what the player has set in the filter panel.
+/// The mods that fit an instance and the player's filter.
 class ModModel : public ResourceModel
 {
     Q_OBJECT

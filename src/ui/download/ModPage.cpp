@@ -23,7 +23,7 @@ void ModPage::setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net:
     m_filterPanel->loadCategories(categories, reader);
 }
 
-/// Asking for the filter forgets the change.
+/// `getFilter` resets the change mark.
 bool ModPage::takeFilterChange()
 {
     const bool hasChanged = m_filterPanel->changeMark();

@@ -8,7 +8,7 @@ namespace ResourceDownload {
 
 class ModModel;
 
-/// Searches for mods, with a filter.
+/// The page for mods, with a filter panel.
 class ModPage : public ResourcePage
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ public:
 protected:
     ModPage(ResourceDownloadDialog* dialog, std::unique_ptr<ModModel> model);
 
-    /// Shows the panel on request. It works without the platform's categories, which are asked for.
+    /// Adds the filter panel, which a button shows, and loads the platform's categories for it.
     void setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net::JsonRequest::Ptr& categories,
                          ModFilterWidget::CategoryReader* reader);
 

@@ -8,7 +8,7 @@
 
 namespace ResourceDownload {
 
-/// The page of a kind, for Modrinth.
+/// The Modrinth page for one kind of resource. `KindPage` is the base class for that kind, such as `ModPage`.
 template <typename KindPage, typename Model>
 class ModrinthPage : public KindPage
 {

@@ -48,7 +48,7 @@ void PackListModel::ask(const QString& name, const QUrl& url, std::function<void
 
 void PackListModel::receive(const std::function<void(const QJsonDocument& answer)>& read)
 {
-    const auto request = m_request; // `read` may make another one
+    const auto request = m_request; // `read` may replace `m_request`
     try {
         read(request->takeAnswer());
         if (m_request == request)

@@ -9,7 +9,7 @@
 
 #include <functional>
 
-/// How lists show a pack. Without an address for its logo, they show a placeholder.
+/// What lists show of a pack. Without a `logoUrl`, they show a placeholder.
 struct PackLook
 {
     QString title;
@@ -17,43 +17,43 @@ struct PackLook
     QString logoUrl;
 };
 
-/// The packs that a service offers, as rows for a `ProjectItemDelegate`. Derive from `PackList`, which has the records.
+/// The packs that a service offers, as rows for a `ProjectItemDelegate`. Derive from `PackList`, which stores them.
 class PackListModel : public QAbstractListModel
 {
     Q_OBJECT
 
 public:
-    /// Fetches the packs, unless they are there or on their way. What has failed is asked for again.
+    /// Loads the packs, unless they are loaded or loading. Tries again after a failure.
     void load();
-    /// The next `load` starts anew.
+    /// Cancels loading. The next `load` starts from the beginning.
     void stopLoading();
 
     bool isLoading() const { return m_state == State::Loading; }
-    /// Why packs are missing, for the player. Empty when all went well.
+    /// The error message for the player. Empty when there was no error.
     const QString& problem() const { return m_problem; }
-    /// For which pause the player has to wait, as a service has asked for it. Mostly none.
+    /// Tells the player how long a busy service makes the launcher wait. Usually empty.
     const QString& notice() const { return m_notice; }
 
-    /// The folder for logos and for the images of descriptions, in the cache of downloaded files.
+    /// The folder in the download cache for logos and for the images of descriptions.
     const QString& iconCacheBase() const { return m_logos.cacheBase(); }
 
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
 signals:
-    /// Comes with each request, as some lists need several, and when all have ended.
+    /// Emitted for each request, as some lists need several, for each pause, and when loading ends.
     void loadingChanged();
 
 protected:
     PackListModel(QObject* parent, const QString& cacheBase, const QString& placeholder = "screenshot-placeholder");
 
-    /// Starts to load the whole list. Lists that only show what a search finds don't need it.
+    /// Starts loading the whole list. Lists that only show search results don't need this.
     virtual void fetch() {}
 
     virtual PackLook lookOf(int row) const = 0;
     virtual QVariant packOf(int row) const = 0;
 
-    /// Asks the service, and drops the request before. `read` may throw a `Json::JsonException`. The loading ends when
-    /// `read` returns, unless it has asked for more.
+    /// Sends a request, and drops the previous one. `read` may throw a `Json::JsonException`. Loading ends when `read`
+    /// returns, unless it has called `ask` again.
     void ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read);
 
     // For lists that do not load with `ask`.
@@ -74,7 +74,7 @@ private:
     QString m_notice;
 };
 
-/// The records behind the rows.
+/// Stores the packs of a list.
 template <typename Pack>
 class PackList : public PackListModel
 {

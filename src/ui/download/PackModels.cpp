@@ -13,7 +13,7 @@ namespace ResourceDownload {
 
 namespace {
 
-/// The versions of the game that have texture packs. No value while the launcher does not know the versions.
+/// Returns the game versions that use texture packs, or nothing when the version list is not loaded.
 std::optional<QList<Version>> oldGameVersions()
 {
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");

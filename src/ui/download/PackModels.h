@@ -18,7 +18,7 @@ public:
     }
 };
 
-/// The packs of old versions of the game. The platforms have them among the resource packs.
+/// Texture packs, which old versions of the game use. The platforms list them as resource packs.
 class TexturePackResourceModel : public ResourcePackResourceModel
 {
     Q_OBJECT
@@ -27,13 +27,13 @@ public:
     using ResourcePackResourceModel::ResourcePackResourceModel;
 
 protected:
-    /// Waits for the list of the game's versions.
+    /// Waits until the list of the game's versions is loaded.
     ResourceAPI::SearchArgs createSearchArguments() override;
     ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
 };
 
-/// CurseForge can only be asked for a single version of the game, which is that of the instance. Its client knows which
-/// files are old.
+/// Texture packs on CurseForge, where a search can only filter by one game version: that of the instance. `FlameAPI`
+/// finds the files for old versions.
 class FlameTexturePackModel : public ResourcePackResourceModel
 {
     Q_OBJECT
@@ -71,7 +71,7 @@ public:
     }
 
 protected:
-    /// Modrinth has mods that are also there as data packs.
+    /// Excludes the mod files of projects on Modrinth that are both a mod and a data pack.
     ResourceAPI::SearchArgs createSearchArguments() override;
     ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const override;
 };

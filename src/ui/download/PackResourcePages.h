@@ -17,7 +17,7 @@ protected:
     SiteFolders siteFolders() const override { return {.modrinth = "resourcepack", .flame = "texture-packs"}; }
 };
 
-/// The platforms have texture packs among the resource packs.
+/// The platforms list texture packs as resource packs.
 class TexturePackResourcePage : public ResourcePackResourcePage
 {
     Q_OBJECT

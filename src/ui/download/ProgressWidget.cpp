@@ -9,7 +9,7 @@
 ProgressWidget::ProgressWidget(QWidget* parent, bool hasStatusLabel) : QWidget(parent), m_bar(new QProgressBar(this))
 {
     auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 8, 0, 8); // in line with its neighbours
+    layout->setContentsMargins(0, 8, 0, 8); // aligned with the widgets above and below
     if (hasStatusLabel) {
         m_label = new QLabel(this);
         m_label->setTextFormat(Qt::PlainText);
@@ -60,7 +60,7 @@ bool ProgressWidget::exec(Task::Ptr task)
 {
     QEventLoop loop;
     connect(task.get(), &Task::finished, &loop, &QEventLoop::quit);
-    start(task.get()); // begins within the loop, which would miss an earlier end
+    start(task.get()); // the task starts within the loop, which would miss an earlier end
     loop.exec();
     return task->wasSuccessful();
 }
@@ -81,7 +81,7 @@ void ProgressWidget::handleTaskStatus(const QString& status)
 
 void ProgressWidget::handleTaskProgress(qint64 current, qint64 total)
 {
-    // Busy until something has come: a request first tells "0 of 1", and an empty bar looks as if nothing happened.
+    // Looks busy until data arrives: a request first reports "0 of 1", and an empty bar looks as if nothing happened.
     m_bar->setRange(0, current > 0 ? std::max(int(total), 0) : 0);
     m_bar->setValue(int(current));
 }

@@ -9,7 +9,7 @@
 class QLabel;
 class QProgressBar;
 
-/// Shows how far a task is, within a window that stays in use. It appears when the task starts.
+/// Shows the progress of a task in a window that stays usable. Appears when the task starts.
 class ProgressWidget : public QWidget
 {
     Q_OBJECT
@@ -18,16 +18,16 @@ public:
     explicit ProgressWidget(QWidget* parent = nullptr, bool hasStatusLabel = true);
 
     void setHideWhenDone(bool hide) { m_hideWhenDone = hide; }
-    /// Back to no progress at all.
+    /// Clears the progress bar.
     void reset();
-    /// With the placeholders of QProgressBar. An empty text shows the bar alone.
+    /// Sets the text of the bar, with the placeholders of `QProgressBar`. An empty `format` hides the text.
     void progressFormat(const QString& format);
 
 public slots:
-    /// Follows this task instead of the one before, which may run on.
+    /// Shows the progress of this task instead of the previous one, which may go on.
     void watch(Task* task);
     void start(Task* task);
-    /// Waits for the end, while the window stays in use. Whether the task succeeded.
+    /// Starts the task, and runs an event loop until the task has ended. Returns whether the task succeeded.
     bool exec(Task::Ptr task);
 
 private:

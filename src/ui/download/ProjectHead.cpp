@@ -20,7 +20,7 @@ public:
     const char* context;
 };
 
-/// Some of the texts have the address without quotes.
+/// Escapes spaces, too, as some texts don't quote the value of `href`.
 QString escapedAddress(const QString& address)
 {
     return address.simplified().replace(' ', "%20").toHtmlEscaped();

@@ -3,9 +3,9 @@
 
 #include "modplatform/PlatformRecords.h"
 
-/// What stands above the description of a project, as HTML: its title and authors, and the links that it gives. The
-/// translations of its texts belong to the class `context`.
+/// Returns the HTML above the description of a project: title, authors and links. `context` is the translation context
+/// of its texts.
 QString projectHead(const ModPlatform::IndexedPack& pack, const char* context = "ResourceDownload::ResourcePage");
 
-/// The description itself, as HTML: that is what CurseForge has, but Modrinth has Markdown.
+/// Returns the description of a project as HTML. CurseForge sends HTML, Modrinth sends Markdown.
 QString projectBody(const ModPlatform::IndexedPack& pack);

@@ -19,7 +19,7 @@ QStyle* styleOfRow(const QStyleOptionViewItem& row)
     return row.widget ? row.widget->style() : QApplication::style();
 }
 
-/// Places are those of a language that is written from left to right.
+/// Mirrors the rectangle for languages that are written from right to left.
 QRect placeInRow(const QStyleOptionViewItem& row, const QRect& place)
 {
     return QStyle::visualRect(row.direction, row.rect, place);
@@ -40,10 +40,10 @@ void drawPanel(QPainter* painter, QStyleOptionViewItem row)
     const bool isActive = row.state & QStyle::State_Active;
     row.palette.setCurrentColorGroup(isActive ? QPalette::Active : QPalette::Inactive);
     painter->setPen(row.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
-    row.showDecorationSelected = true; // else some styles only mark where they would put the text
+    row.showDecorationSelected = true; // otherwise some styles only highlight the text area
     if (!style->objectName().startsWith("windows"))
         style->drawPrimitive(QStyle::PE_PanelItemViewItem, &row, painter, row.widget);
-    else if (isSelected) // the panels of this style can be too light for the text
+    else if (isSelected) // the selection of this style can be too light for the text
         painter->fillRect(row.rect, row.palette.highlight());
 }
 
@@ -55,7 +55,7 @@ void drawCheckBox(QPainter* painter, QStyleOptionViewItem row)
     styleOfRow(row)->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &row, painter, row.widget);
 }
 
-/// One line, which ends with an ellipsis where there is more.
+/// Draws one line of text, with an ellipsis if the text is longer.
 void drawLine(QPainter* painter, const QStyleOptionViewItem& row, const QRect& place, const QString& text)
 {
     const QString shown = painter->fontMetrics().elidedText(text, Qt::ElideRight, place.width());
@@ -63,7 +63,7 @@ void drawLine(QPainter* painter, const QStyleOptionViewItem& row, const QRect& p
     painter->drawText(placeInRow(row, place), int(alignment) | Qt::TextSingleLine | Qt::TextDontClip, shown);
 }
 
-/// In the middle of the room, as one or two lines.
+/// Draws the text in one or two lines, vertically centred.
 void drawDescription(QPainter* painter, const QStyleOptionViewItem& row, const QRect& room, const QString& text)
 {
     QStringList lines{text};
@@ -120,7 +120,7 @@ void ProjectItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     painter->restore();
 }
 
-/// Returns where its line ends.
+/// Returns the y coordinate below the title.
 int ProjectItemDelegate::drawTitle(QPainter* painter, const QStyleOptionViewItem& row, const QRect& room,
                                    const QString& title, bool isInstalled) const
 {
@@ -130,7 +130,7 @@ int ProjectItemDelegate::drawTitle(QPainter* painter, const QStyleOptionViewItem
     const QFontMetrics metrics(font);
     const QString pattern = isInstalled ? tr("%1 [installed]") : QString("%1");
     const int width = room.width() - metrics.horizontalAdvance(pattern.arg(QString()));
-    const bool isRowNarrow = width < room.width() / 2; // then the title matters more than what follows it
+    const bool isRowNarrow = width < room.width() / 2; // then the title may push out "[installed]"
 
     painter->save();
     painter->setFont(font);

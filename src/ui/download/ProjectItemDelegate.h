@@ -3,8 +3,8 @@
 
 #include <QStyledItemDelegate>
 
-/// Paints a project as a row with its logo, its title and the beginning of its description. The model gives the height,
-/// and a check state where projects can be chosen: a click on the box only tells of it.
+/// Paints a row with the logo, the title and the beginning of the description of a project. The model returns the
+/// height, and a check state where projects can be chosen. A click on the check box only emits `checkboxClicked`.
 class ProjectItemDelegate : public QStyledItemDelegate
 {
     Q_OBJECT

@@ -9,24 +9,24 @@ class QUrl;
 
 namespace ResourceDownload {
 
-/// The folders in which the web sites of the platforms have the projects of one kind.
+/// The URL paths under which the platforms' web sites have the projects of one kind.
 struct SiteFolders
 {
     QString modrinth;
     QString flame;
 };
 
-/// Leads to a project that a page of the download dialog can show.
+/// A project that a page of the download dialog can show.
 struct ProjectLink
 {
     QString pageId;
     QString slug;
 };
 
-/// Nothing for all other links, also for those that lead deeper into a project.
+/// Returns nothing for any other link, such as one to a file of a project.
 std::optional<ProjectLink> findProjectLink(const QUrl& link, const SiteFolders& folders);
 
-/// Descriptions on CurseForge lead to other sites through an address of its own. This is where such a link ends.
+/// CurseForge redirects the links of descriptions through an address of its own. Returns the target of such a link.
 QUrl unwrappedFlameLink(const QUrl& link);
 
 } // namespace ResourceDownload

@@ -57,7 +57,7 @@ ResourceAPI::SearchArgs ProjectListModel::createSearchArguments()
 void ProjectListModel::addFound(ProjectSearch::Projects projects)
 {
     if (projects.isEmpty()) {
-        // Else a view does not ask for the next page.
+        // Makes the views ask for the next page.
         emit layoutAboutToBeChanged();
         emit layoutChanged();
         return;

@@ -5,7 +5,7 @@
 #include "ui/download/PackListModel.h"
 #include "ui/download/SearchFilter.h"
 
-/// The projects of one kind that a search on a mod platform has found so far. Views ask for more.
+/// The projects of one kind that a search on a mod platform has found so far. Views load more with `fetchMore`.
 class ProjectListModel : public PackList<ModPlatform::IndexedPack::Ptr>
 {
     Q_OBJECT
@@ -16,15 +16,15 @@ public:
 
     const ResourceAPI& api() const { return m_api; }
 
-    /// The filter panel changes this filter later, too.
+    /// Sets the filter, which the filter panel may change later.
     void attachFilter(std::shared_ptr<const SearchFilter> filter) { m_filter = std::move(filter); }
-    /// Starts anew, unless that would only repeat the last search. What has failed is asked for again. The `sorting` is
-    /// the index of one of the platform's methods. A term of "#" and an id finds that one project.
+    /// Starts a new search, unless it would only repeat the last one. Continues a search that has failed. `sorting` is
+    /// the `index` of one of the platform's sorting methods. The term "#" with a project id finds that project.
     virtual void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged);
-    /// Until the first answer to a new search is there, or an answer with more.
+    /// Whether the first results, or more of them, are loading.
     bool isSearching() const { return m_search.isRunning(); }
 
-    /// When another search finds the project, this record is listed, with all that has been loaded into it.
+    /// Lists this object again when another search finds the project, as it has the loaded versions and details.
     void keep(const ModPlatform::IndexedPack::Ptr& pack) { m_kept.insert(pack->projectId.toString(), pack); }
     void forget(const ModPlatform::IndexedPack& pack) { m_kept.remove(pack.projectId.toString()); }
 
@@ -32,22 +32,22 @@ public:
     void fetchMore(const QModelIndex& parent) override;
 
 signals:
-    /// Each request of the search, when it starts.
+    /// Emitted before each request of the search.
     void searchStarted(Task* request);
-    /// With the code of `ProjectSearch::failed`. The reason is in `problem`.
+    /// `code` is the HTTP status, or -1. The error message is in `problem`.
     void searchFailed(int code);
-    /// `isSearching` has become false, well or not.
+    /// Emitted after a success and after a failure.
     void searchEnded();
 
 protected:
-    /// The arguments for the next page, but for its text and offset.
+    /// Returns the arguments for the next page, except for text and offset.
     virtual ResourceAPI::SearchArgs createSearchArguments();
-    /// Whether a project is listed. A project that was asked for by its id always is.
+    /// Whether to list a project. One that was searched for by its id is always listed.
     virtual bool checkFilters(const ModPlatform::IndexedPack&) const { return true; }
 
     PackLook lookOf(int row) const override;
     const SearchFilter& filter() const { return *m_filter; }
-    /// From now on an id finds its project whatever that is.
+    /// Lets a search for an id find projects of any type from now on.
     void findAnyType() { m_search.findAnyType(); }
 
     const ModPlatform::ResourceType m_type;
@@ -59,5 +59,5 @@ private:
     ProjectSearch m_search;
     int m_sorting = 0;
     std::shared_ptr<const SearchFilter> m_filter = std::make_shared<SearchFilter>();
-    QHash<QString, ModPlatform::IndexedPack::Ptr> m_kept; ///< by their ids
+    QHash<QString, ModPlatform::IndexedPack::Ptr> m_kept; ///< by project id
 };

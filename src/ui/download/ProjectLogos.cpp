@@ -20,7 +20,7 @@ constexpr qint64 maxLogoFile = 16 * 1024 * 1024;
 
 ProjectLogos::~ProjectLogos()
 {
-    blockSignals(true); // an aborted download may still emit `loaded`, when the owner is half gone
+    blockSignals(true); // an aborted download may still emit `loaded`, while the owner is being destroyed
     if (m_job && m_job->isRunning())
         m_job->abort();
 }
@@ -37,7 +37,7 @@ QString ProjectLogos::findFile(const QString& url)
 {
     if (url.isEmpty() || m_missing.contains(url))
         return {};
-    // Another list may have shown the logo: each list keeps its own files.
+    // The file may be missing although the logo was shown: another list may have loaded it into its own folder.
     const QString path = entryOf(url)->getFullPath();
     if (QFile::exists(path))
         return path;
@@ -45,7 +45,7 @@ QString ProjectLogos::findFile(const QString& url)
     return {};
 }
 
-/// Named like a picture, as only such files become icons.
+/// The file name ends with ".png", as instance icons need the extension of a picture.
 MetaEntryPtr ProjectLogos::entryOf(const QString& url) const
 {
     const QString name = QCryptographicHash::hash(QUrl(url).toEncoded(), QCryptographicHash::Sha1).toHex();
@@ -55,7 +55,7 @@ MetaEntryPtr ProjectLogos::entryOf(const QString& url) const
 void ProjectLogos::load(const QString& url)
 {
     if (m_shown.contains(url))
-        PixmapCache::markCacheMissByEviciton(); // so that long lists get room for all of theirs
+        PixmapCache::markCacheMissByEviciton(); // evicted, so the cache may have to grow for a long list
     m_missing.insert(url);
     if (!m_job) {
         m_job = makeShared<NetJob>("IconJob", AppServices::instance()->network());
@@ -67,7 +67,7 @@ void ProjectLogos::load(const QString& url)
     const MetaEntryPtr entry = entryOf(url);
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
     download->addValidator(new Net::SizeLimit(maxLogoFile));
-    // An older copy does where this fails, and need not wait for a busy service.
+    // Doesn't retry when there is an older copy, which is good enough while the service is busy.
     download->enableAutoRetry(!QFileInfo::exists(entry->getFullPath()));
     connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { read(url, path); });
     m_job->addNetAction(download);

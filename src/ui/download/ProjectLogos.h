@@ -8,14 +8,13 @@
 
 struct MetaEntry;
 
-/// The logos of projects, for the rows of a list. They stay on the disk, and all lists share those that were shown
-/// last.
+/// Loads the logos for a list of projects. They are cached on the disk, and in a pixmap cache that all lists share.
 class ProjectLogos : public QObject
 {
     Q_OBJECT
 
 public:
-    /// `cacheBase` is their folder in the cache of downloaded files, and `placeholder` a themed icon.
+    /// `cacheBase` is the folder in the download cache, and `placeholder` the name of a themed icon.
     explicit ProjectLogos(const QString& cacheBase, const QString& placeholder = "screenshot-placeholder")
         : m_cacheBase(cacheBase), m_placeholder(placeholder)
     {
@@ -24,9 +23,9 @@ public:
 
     const QString& cacheBase() const { return m_cacheBase; }
 
-    /// The placeholder until the logo is there. A logo that cannot be had is not asked for again.
+    /// Returns the logo, or the placeholder until it is loaded. A logo that failed to load is not requested again.
     QIcon find(const QString& url);
-    /// The path of the picture; empty until it is there.
+    /// Returns the path of the logo's file, or an empty string until the file is there.
     QString findFile(const QString& url);
 
 signals:
@@ -40,7 +39,7 @@ private:
 
     const QString m_cacheBase;
     const QString m_placeholder;
-    QSet<QString> m_missing; ///< on their way, or not to be had
+    QSet<QString> m_missing; ///< loading or failed
     QSet<QString> m_shown;
     NetJob::Ptr m_job;
 };

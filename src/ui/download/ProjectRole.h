@@ -3,14 +3,14 @@
 
 #include <QString>
 
-/// What lists of projects tell of a row, beside its logo and whether it is checked.
+/// The data roles of lists of projects, in addition to those of Qt for the logo and the check state.
 enum ProjectRole {
-    PackRole = Qt::UserRole, ///< the record itself
+    PackRole = Qt::UserRole, ///< the project or pack itself
     TitleRole,
     DescriptionRole,
     InstalledRole, ///< whether the instance has it already
-    LogoFileRole,  ///< the path of the logo, once it is there
+    LogoFileRole,  ///< the path of the logo's file; empty until it is loaded
 };
 
-/// For a tool tip: ends before the last whole word or line that has room.
+/// Shortens a description for a tool tip, at the end of a word or line.
 QString shortDescription(const QString& description);

@@ -45,7 +45,7 @@ bool flameSupports(ModPlatform::ModLoaderTypes loaders)
     return (loaders & (NeoForge | Forge | Fabric | Quilt)) != 0;
 }
 
-/// `added` has the names of what the player did not choose.
+/// `added` has the names of the dependencies that the player did not choose.
 void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downloads, const ExtraInfos& extraInfos,
                 const QStringList& added)
 {
@@ -157,7 +157,7 @@ void ResourceDownloadDialog::addResource(const ModPlatform::IndexedPack::Ptr& pa
                                          const QString& reason)
 {
     removeResource(pack->name);
-    // The page of the project's platform: the player may have gone to another one before the versions came.
+    // Not the selected page, as the player may have switched to another one while the versions were loading.
     pageOf(pack->provider)->addResourceToPage(pack, version, m_folder, reason);
     updateOkButton();
 }
@@ -179,7 +179,7 @@ ResourcePage* ResourceDownloadDialog::selectedPage() const
     return m_container ? static_cast<ResourcePage*>(m_container->selectedPage()) : nullptr;
 }
 
-/// Null where the platform has none.
+/// Returns null when the dialog has no page for the platform.
 ResourcePage* ResourceDownloadDialog::pageOf(ModPlatform::ResourceProvider provider) const
 {
     return static_cast<ResourcePage*>(m_container->getPage(ModPlatform::ProviderCapabilities::name(provider)));
@@ -203,14 +203,14 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
     QMessageBox* const box = CustomMessageBox::plain(this, tr("Error"), ResourcePage::tr("The resource was not found"),
                                                      QMessageBox::Critical);
     connect(box, &QDialog::finished, this, &ResourceDownloadDialog::reject);
-    QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // above this dialog, which is to come
+    QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // after this dialog, so above it
 }
 
-/// Shows what will be downloaded, together with what the chosen mods need.
+/// Shows all downloads for confirmation, including the dependencies of the chosen mods.
 void ResourceDownloadDialog::confirm()
 {
     for (ResourcePage* page : std::as_const(m_pages))
-        page->dropPendingToggles(); // else they would be added unseen, after the review
+        page->dropPendingToggles(); // otherwise they could be added after the review
     const QPointer<ResourceDownloadDialog> self(this);
     ExtraInfos extraInfos;
     QStringList added;
@@ -238,7 +238,7 @@ void ResourceDownloadDialog::confirm()
         accept();
 }
 
-/// Null where nothing is to be found out.
+/// Returns null when there are no dependencies to look up.
 shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDependencyTask() const
 {
     auto* const mods = qobject_cast<ModFolderModel*>(m_folder);
@@ -250,14 +250,14 @@ shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDepende
     return makeShared<GetModDependenciesTask>(*m_instance, mods, chosen);
 }
 
-/// Whether it succeeded. The dialog may be gone afterwards.
+/// Returns whether the task succeeded. The dialog may be deleted meanwhile.
 bool ResourceDownloadDialog::runDependencyTask(Task& task)
 {
     const QPointer<ResourceDownloadDialog> self(this);
     waitWithProgress(task, this, tr("Checking for dependencies..."));
     if (!self)
         return false;
-    // The next dialog would cover a box that nobody waits for.
+    // Waits until the player has closed the box, which the next dialog would cover.
     if (const QStringList warnings = task.warnings(); task.wasSuccessful() && !warnings.isEmpty())
         CustomMessageBox::plain(this, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
     else if (!task.wasSuccessful() && !task.wasAborted())
@@ -265,7 +265,7 @@ bool ResourceDownloadDialog::runDependencyTask(Task& task)
     return task.wasSuccessful();
 }
 
-/// Returns the names of the mods that were not chosen yet, on either platform.
+/// Chooses the mods that are not chosen yet on any page, and returns their names.
 QStringList ResourceDownloadDialog::addNeeded(const QList<PackDependency::Ptr>& mods)
 {
     QStringList added;

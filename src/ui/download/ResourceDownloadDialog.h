@@ -24,21 +24,21 @@ namespace ResourceDownload {
 
 class ResourcePage;
 
-/// Where players choose resources of one kind from the mod platforms, which each have a page. Of one name only one
-/// version is chosen at a time. When the dialog is accepted, its caller takes the downloads.
+/// Lets the player choose resources of one kind, with a page for each mod platform. Only one resource of each name can
+/// be chosen. After the dialog is accepted, the caller runs the downloads of `getTasks`.
 class ResourceDownloadDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT
 
 public:
-    /// Offers only other versions of what the record is about. To be called before `open`.
+    /// Only offers other versions of the installed file with this metadata. Call this before `open`.
     void setResourceMetadata(const Packwiz::V1::Mod& record);
-    /// Of all pages; not started yet.
+    /// Returns the chosen downloads of all pages, not started yet.
     QList<ResourceDownloadTask::Ptr> getTasks() const;
 
-    // For its pages.
+    // Called by the pages.
     ResourceFolderModel* folder() const { return m_folder; }
-    /// The version is a copy: choosing changes the marks in the project's own list.
+    /// `version` is passed by value, as choosing it changes the project's list of versions.
     void addResource(const ModPlatform::IndexedPack::Ptr& pack, ModPlatform::IndexedVersion version,
                      const QString& reason);
     void removeResource(const QString& name);
@@ -49,18 +49,18 @@ public:
     QList<BasePage*> getPages() override;
 
 public slots:
-    /// Asks first when something is chosen.
+    /// Asks for confirmation when something is chosen.
     void reject() override;
 
 protected:
     using PageCreator = ResourcePage* (*)(ResourceDownloadDialog*, MinecraftInstance&);
 
-    /// What sets the dialogs apart.
+    /// What differs between the dialogs of this file.
     struct Kind
     {
         QString (*pluralName)();
         QString geometrySetting;
-        // Null where the platform has nothing for the instance.
+        // Null when the platform has nothing for the instance.
         PageCreator createModrinthPage;
         PageCreator createFlamePage;
     };
@@ -85,14 +85,13 @@ private:
     ResourceFolderModel* const m_folder;
     MinecraftInstance* const m_instance;
     const bool m_suppressesSearch;
-    QString m_changedResource; ///< empty while any can be chosen
+    QString m_changedResource; ///< set by `setResourceMetadata`
     QList<ResourcePage*> m_pages;
-    PageContainer* m_container = nullptr; ///< null while the first page opens
+    PageContainer* m_container = nullptr; ///< null until its constructor has opened the first page
     QDialogButtonBox* m_buttons = nullptr;
 };
 
-// The dialogs go with their parent, without a question. Those that shall only change a version suppress the first
-// search.
+// `suppressInitialSearch` is for callers of `setResourceMetadata`, which searches for one resource only.
 
 class ModDownloadDialog : public ResourceDownloadDialog
 {

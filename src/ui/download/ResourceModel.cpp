@@ -33,7 +33,7 @@ ResourceModel::ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform
 {
     connect(this, &ResourceModel::modelAboutToBeReset, this, &ResourceModel::dropInfoRequests);
     connect(this, &ResourceModel::searchFailed, this, &ResourceModel::reportSearchFailure);
-    connect(&m_infoJob, &Task::finished, &m_infoJob, &ConcurrentTask::clear); // it holds long answers
+    connect(&m_infoJob, &Task::finished, &m_infoJob, &ConcurrentTask::clear); // frees the answers, which can be long
 }
 
 ResourceModel::~ResourceModel()
@@ -51,14 +51,14 @@ void ResourceModel::changeOnly(const Packwiz::V1::Mod& record)
 {
     m_changed = versionOf(record);
     attachFilter(std::make_shared<SearchFilter>());
-    findAnyType(); // the platform may have it among others by now
+    findAnyType(); // the project's type may have changed on the platform
 }
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
 {
     if (hasFilterChanged) {
         for (const DownloadTaskPtr& task : std::as_const(m_selected))
-            task->pack()->versionsLoaded = false; // others may fit now
+            task->pack()->versionsLoaded = false; // the new filter may allow other versions
     }
     ProjectListModel::searchWithTerm(term, sorting, hasFilterChanged);
 }
@@ -76,7 +76,7 @@ void ResourceModel::reportSearchFailure(int code)
         showError(tr("A network error occurred. Could not load mods."));
 }
 
-/// Shows one box at a time: when the network goes, all requests under way fail together.
+/// Shows one box at a time, as all running requests fail together when the network does.
 void ResourceModel::showError(const QString& text)
 {
     if (m_error && m_error->isVisible())
@@ -135,7 +135,7 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
 
 void ResourceModel::runInfoRequest(const Net::JsonRequest::Ptr& request)
 {
-    request->setAskRetry(false); // the player only has to choose the row again
+    request->setAskRetry(false); // the player can retry by selecting the row again
     connect(request.get(), &Net::JsonRequest::paused, this, &ResourceModel::tellOfPause);
     m_infoJob.addFirst(request);
     if (!m_infoJob.isRunning())
@@ -225,23 +225,23 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
 
     ModPlatform::VersionWish wish = createWish();
     wish.installed = installedVersion(pack);
-    // What is not offered tells as well, such as that some files are marked for another loader.
+    // Versions that are not offered matter, too: they show, for example, whether files are marked for another loader.
     auto proposed = chooseVersion(pack.versions, wish);
-    if (!proposed) { // such as on a snapshot, which CurseForge does not know
+    if (!proposed) { // such as for a snapshot, which CurseForge does not know
         proposed = wish.installed;
         wish.games.clear();
     }
     const auto isProposed = [&proposed](const IndexedVersion& version) {
         return proposed && version.fileId == proposed->fileId;
     };
-    if (std::ranges::none_of(offered, isProposed)) { // such as when what is installed cannot be had any more
+    if (std::ranges::none_of(offered, isProposed)) { // such as when the installed version was removed from the platform
         wish.installed.reset();
         proposed = chooseVersion(offered, wish).value_or(offered.first());
     }
     return int(std::ranges::find_if(pack.versions, isProposed) - pack.versions.begin());
 }
 
-/// Null while no version of the project is chosen.
+/// Returns null when no version of the project is chosen.
 const ResourceDownloadTask* ResourceModel::downloadOf(const IndexedPack& pack) const
 {
     const auto isIts = [&pack](const DownloadTaskPtr& task) { return task->pack().get() == &pack; };
@@ -271,7 +271,7 @@ QModelIndex ResourceModel::indexOf(const IndexedPack& pack) const
     return index(row);
 }
 
-/// Tells nothing of a project that is not listed any more.
+/// Emits the signal `news` with the project's row, unless the project is no longer listed.
 void ResourceModel::announce(const IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&))
 {
     if (const QModelIndex row = indexOf(pack); row.isValid())

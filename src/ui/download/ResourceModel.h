@@ -12,11 +12,10 @@ namespace ResourceDownload {
 
 using DownloadTaskPtr = ResourceDownloadTask::Ptr;
 
-/// The projects that a search has found, with what the player has chosen of them and what the platform tells of a
-/// single one. A choice outlasts the search that found it. What sets the kinds of projects apart is in the derived
-/// classes.
+/// The projects that a search has found, their versions and details, and the downloads that the player has chosen.
+/// Chosen downloads are kept when another search starts. Each kind of resource has a derived class.
 ///
-/// What is proposed depends on the folder for which the player chooses: on its instance, and on what lies there.
+/// The version that is proposed depends on the instance of the folder, and on what is installed there.
 class ResourceModel : public ProjectListModel
 {
     Q_OBJECT
@@ -25,31 +24,30 @@ public:
     ~ResourceModel() override;
 
     void setFolder(ResourceFolderModel* folder);
-    /// From now on only other versions of this file are offered. All of them, whatever the filter says.
+    /// Only offers other versions of this file from now on, and ignores the filter.
     void changeOnly(const Packwiz::V1::Mod& record);
 
     void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged) override;
 
     using ProjectListModel::packAt;
-    /// Null for any other index.
+    /// Returns null for an invalid index.
     ModPlatform::IndexedPack::Ptr packAt(const QModelIndex& index) const;
-    /// Asks for the versions and details of the project that are not known yet. A new search drops the requests.
+    /// Loads the versions and details of the project, unless they are loaded. A new search aborts the requests.
     void loadEntry(const QModelIndex& index);
 
-    /// The `fileId` of the version in the folder; null when the project is not installed.
+    /// Returns the `fileId` of the installed version, or a null variant when the project is not installed.
     QVariant getInstalledPackVersion(const ModPlatform::IndexedPack& pack) const;
     bool isPackInstalled(const ModPlatform::IndexedPack& pack) const;
-    /// Whether the version is offered.
+    /// Whether to offer the version to the player.
     virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
-    /// What versions of any project are wanted for. What the filter leaves open, the instance decides.
+    /// Returns what a proposed version has to fit: the filter, and the instance where the filter is empty.
     virtual ModPlatform::VersionWish createWish() const;
-    /// What players get who don't choose a version: its place among all versions of the project. -1 when none is
-    /// offered.
+    /// Returns the index in `pack.versions` of the version that is preselected, or -1 when none is offered.
     int proposedVersion(const ModPlatform::IndexedPack& pack) const;
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
     bool isChosen(const ModPlatform::IndexedPack& pack) const { return downloadOf(pack) != nullptr; }
-    /// Marks the version in the project's own list. To choose another version, first remove this one.
+    /// Adds the download, and marks the version in `pack->versions`. Call `removePack` first to replace a version.
     void addPack(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
                  ResourceFolderModel* folder, bool isIndexed, const QString& reason);
     void removePack(const QString& name);
@@ -58,7 +56,7 @@ public:
 
 signals:
     void versionListUpdated(const QModelIndex& index);
-    /// The player was told. The next `loadEntry` asks again.
+    /// Emitted after an error message. The next `loadEntry` tries again.
     void versionListFailed(const QModelIndex& index);
     void projectInfoUpdated(const QModelIndex& index);
 
@@ -69,7 +67,7 @@ protected:
     bool isChangingOnly() const { return m_changed.has_value(); }
 
 private:
-    /// Begins with the latest request: players run through a list, and wait at the project where they stop.
+    /// Runs the latest request first: players move through a list, and wait at the project where they stop.
     class InfoJob : public ConcurrentTask
     {
     public:
@@ -98,8 +96,8 @@ private:
     void announce(const ModPlatform::IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&));
 
     QPointer<ResourceFolderModel> m_folder;
-    std::optional<ModPlatform::IndexedVersion> m_changed; ///< no value while any project can be chosen
-    /// By project. Rows ask for it whenever they are painted, so it is kept until the folder changes.
+    std::optional<ModPlatform::IndexedVersion> m_changed; ///< set by `changeOnly`
+    /// By `projectKey`. Cached until the folder changes, as rows look them up whenever they are painted.
     mutable std::optional<QHash<QString, ModPlatform::IndexedVersion>> m_installed;
 
     QList<DownloadTaskPtr> m_selected;

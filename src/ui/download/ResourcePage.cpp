@@ -21,7 +21,7 @@ namespace ResourceDownload {
 
 namespace {
 
-/// What a version is for, where that is something else than wanted and its name does not tell.
+/// Names the loaders and the game version of a `version` that does not fit `wish`, unless they are part of its name.
 QString otherPurpose(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionWish& wish)
 {
     QStringList words;
@@ -56,7 +56,7 @@ ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<Resou
 
 ResourcePage::~ResourcePage()
 {
-    m_model->disconnect(this); // the model may end a search while it is deleted
+    m_model->disconnect(this); // its destructor may still emit signals
 }
 
 void ResourcePage::setUpSearch()
@@ -72,7 +72,7 @@ void ResourcePage::setUpSearch()
     m_progress->progressFormat({});
     m_ui->verticalLayout->insertWidget(1, m_progress);
     connect(m_model.get(), &ResourceModel::searchStarted, this, [this](Task* request) {
-        if (m_model->rowCount() == 0) // else the bar would push away what the player looks at
+        if (m_model->rowCount() == 0) // otherwise the bar would move the rows that the player looks at
             m_progress->watch(request);
     });
     connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
@@ -170,7 +170,7 @@ void ResourcePage::triggerSearch()
     m_ui->packDescription->setHtml({});
     m_ui->versionSelectionBox->clear();
     if (m_chosenVersion < 0)
-        showKind(); // else it would still say that versions are loading
+        showKind(); // otherwise the button still says that versions are loading
     updateSelectionButton();
     m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), takeFilterChange());
 }
@@ -193,13 +193,13 @@ void ResourcePage::showPack(const QModelIndex& index)
     const auto pack = m_model->packAt(index);
     if (!pack)
         return;
-    // A row that is current only because the list got the focus is not selected.
+    // Qt does not select a row that became current because the list got the focus.
     m_ui->packView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect);
     if (pack->versionsLoaded) {
         takeVersions(index);
     } else {
         const QSignalBlocker blocker(m_ui->versionSelectionBox);
-        m_ui->versionSelectionBox->clear(); // those of the project before
+        m_ui->versionSelectionBox->clear(); // versions of the previous project
         m_ui->versionSelectionBox->setPlaceholderText({});
         m_chosenVersion = -1;
         m_ui->resourceSelectionButton->setText(tr("Loading versions..."));
@@ -214,7 +214,7 @@ void ResourcePage::showPack(const QModelIndex& index)
     showDescription();
 }
 
-/// For a click on the current row, when a request for it has failed. A click on a check box leaves another row current.
+/// Retries a failed request when the player clicks the current row. Clicks on a check box don't change that row.
 void ResourcePage::loadAgain(const QModelIndex& index)
 {
     const auto pack = currentPack();
@@ -388,7 +388,7 @@ void ResourcePage::openUrl(const QUrl& url)
         page->selectProject(project->slug, url);
 }
 
-/// The `link` to the project opens when this finds none.
+/// Opens `link` in the browser when the project is not found.
 void ResourcePage::selectProject(const QString& slug, const QUrl& link)
 {
     setSearchTerm(slug);
@@ -417,7 +417,7 @@ void ResourcePage::openProject(const QVariant& projectId)
     const auto showProject = [this, id = projectId.toString()] {
         const QModelIndex first = m_model->index(0);
         const auto found = m_model->packAt(first);
-        // When the platform has no such project any more, it has been searched for the id as a text.
+        // If the platform no longer has the project, it has searched for the id as a text.
         if (found && (found->projectId.toString() == id || found->slug == id))
             m_ui->packView->setCurrentIndex(first);
         else

@@ -25,8 +25,8 @@ namespace ResourceDownload {
 class ResourceDownloadDialog;
 class ResourceModel;
 
-/// Searches one platform for one kind of resource, shows what is found and described there, and lets the player choose
-/// versions. The dialog around collects those of all its pages.
+/// Searches one platform for one kind of resource, shows the results with their descriptions, and lets the player
+/// choose versions. `ResourceDownloadDialog` collects the choices of all pages.
 class ResourcePage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -41,17 +41,17 @@ public:
 
     QString getSearchTerm() const;
     void setSearchTerm(const QString& term);
-    /// Leaves out the search that comes with the next opening.
+    /// Skips the search when the page is opened next.
     void setSuppressInitialSearch(bool suppress) { m_suppressesSearch = suppress; }
 
-    /// From now on the page only offers other versions of this project. A null id stands for one that is not there.
+    /// Makes the page only offer versions of this project. With a null id, it shows that the resource was not found.
     void openProject(const QVariant& projectId);
 
-    // What the dialog does with its pages.
+    // Called by the dialog.
     void addResourceToPage(const ModPlatform::IndexedPack::Ptr& pack, const ModPlatform::IndexedVersion& version,
                            ResourceFolderModel* folder, const QString& reason);
     void removeResourceFromPage(const QString& name);
-    /// Forgets the rows that were to be chosen as soon as their versions are there.
+    /// Cancels the choice of rows whose versions are still loading.
     void dropPendingToggles() { m_pendingToggles.clear(); }
 
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -65,9 +65,9 @@ protected:
     virtual QString kindPluralName() const = 0;
     virtual QString kindSingularName() const = 0;
     virtual SiteFolders siteFolders() const = 0;
-    /// Whether the filter is another one than at the last search.
+    /// Returns whether the filter has changed since the last call.
     virtual bool takeFilterChange() { return false; }
-    /// A link in the description. One to another project leads there.
+    /// Opens a link of the description: a project in this dialog, any other link in the browser.
     virtual void openUrl(const QUrl& url);
 
     const std::unique_ptr<Ui::ResourcePage> m_ui;
@@ -79,7 +79,7 @@ private:
     void setUpVersions();
     void showKind();
 
-    /// Calls the handler when the search that is under way has ended, unless another search begins before.
+    /// Calls the handler after the running search, or at once if there is none. A new search drops the handler.
     void whenFound(const std::function<void()>& handler);
     void selectProject(const QString& slug, const QUrl& link);
 
@@ -103,10 +103,10 @@ private:
     ProgressWidget* const m_progress;
     std::function<void()> m_whenFound;
     RowPause m_pause;
-    QSet<int> m_pendingToggles; ///< rows whose versions have to be there first
-    int m_chosenVersion = -1;   ///< its place among all versions of the project
+    QSet<int> m_pendingToggles; ///< rows to choose once their versions are loaded
+    int m_chosenVersion = -1;   ///< index in the versions of the current project, or -1
     bool m_suppressesSearch = false;
-    QPushButton* m_reinstallButton = nullptr; ///< only where no other project can be chosen
+    QPushButton* m_reinstallButton = nullptr; ///< null unless `openProject` was called
 };
 
 } // namespace ResourceDownload

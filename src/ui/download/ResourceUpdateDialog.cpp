@@ -24,14 +24,14 @@ using ModPlatform::ResourceProvider;
 
 namespace {
 
-constexpr int changelogType = QTreeWidgetItem::UserType; // of the row that holds the text
+constexpr int changelogType = QTreeWidgetItem::UserType; // the type of the item that shows a changelog
 
 ResourceProvider otherPlatform(ResourceProvider provider)
 {
     return provider == ResourceProvider::CurseForge ? ResourceProvider::Modrinth : ResourceProvider::CurseForge;
 }
 
-/// CurseForge refuses a launcher without a key.
+/// CurseForge rejects requests without an API key.
 bool mayAsk(ResourceProvider provider)
 {
     return provider != ResourceProvider::CurseForge ||
@@ -77,7 +77,7 @@ ResourceUpdateDialog::Outcome ResourceUpdateDialog::checkCandidates()
     return Outcome::Found;
 }
 
-/// Resources that were skipped or failed are not called up to date.
+/// Returns `UpToDate` only when no resource was skipped or failed.
 ResourceUpdateDialog::Outcome ResourceUpdateDialog::tellWhatWasChecked()
 {
     const qsizetype checked = m_askedCount - m_failedChecks.size();
@@ -120,7 +120,7 @@ QList<ResourceUpdateDialog::ResourcePtr> ResourceUpdateDialog::candidatesFrom(Re
     return resources;
 }
 
-/// Whether to go on.
+/// Runs the task with a progress dialog. Returns false when the check has to end.
 bool ResourceUpdateDialog::run(Task& task, const QString& title)
 {
     waitWithProgress(task, m_page, title);
@@ -128,7 +128,7 @@ bool ResourceUpdateDialog::run(Task& task, const QString& title)
     return !isOver();
 }
 
-/// The same for a task that has to succeed. The player is told why it did not.
+/// Like `run`, but a failed task ends the check, too, and the player sees the error.
 bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
 {
     if (!run(task, title))
@@ -136,7 +136,7 @@ bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
     if (!task.wasSuccessful())
         CustomMessageBox::showError(m_page, tr("Error"), task.failReason());
     else if (const QStringList warnings = task.warnings(); !warnings.isEmpty())
-        // The next dialog would cover a box that nobody waits for.
+        // Waits until the player has closed the box, which the next dialog would cover.
         CustomMessageBox::plain(m_page, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
     return task.wasSuccessful() && !isOver();
 }
@@ -185,12 +185,12 @@ QList<ResourceUpdateDialog::Lookup> ResourceUpdateDialog::chooseProviders()
     return lookups;
 }
 
-/// Afterwards, `lookups` has only the files that were not found.
+/// Removes the files that were found from `lookups`.
 bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
 {
     if (isOver() || lookups.isEmpty())
         return !isOver();
-    ConcurrentTask search("Looking for metadata", 1); // which goes on after a file that cannot be read
+    ConcurrentTask search("Looking for metadata", 1); // continues after an unreadable file, unlike a `SequentialTask`
     QMap<ResourceProvider, Task::Ptr> questions;
     for (const auto provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
         QList<Resource*> resources;
@@ -282,7 +282,7 @@ QString ResourceUpdateDialog::describeFailedChecks() const
     return list;
 }
 
-/// One question for all that was not checked: without a network, that is everything.
+/// Asks once about all resources that were not checked. Without a network, that is every one.
 bool ResourceUpdateDialog::confirmGaps()
 {
     if (m_unknown.isEmpty() && m_failedChecks.isEmpty())
@@ -332,7 +332,7 @@ bool ResourceUpdateDialog::findDependencies()
         const ModPlatform::IndexedVersion& version = found->version;
         const auto& [mayBeInstalled, requiredBy] = details.value(version.projectId.toString());
         const auto download = makeShared<ResourceDownloadTask>(found->pack, version, m_folder, true, "dependency");
-        const Resource* const installed = download->findNamesake(); // from the other platform
+        const Resource* const installed = download->findNamesake(); // installed from the other platform
         appendUpdate({.name = found->pack->name,
                       .oldVersion = installed ? describe(*installed) : tr("Not installed"),
                       .newVersion = versionNumberOrName(version),
@@ -346,7 +346,7 @@ bool ResourceUpdateDialog::findDependencies()
     return true;
 }
 
-/// CurseForge has changelogs apart from its files. A changelog that it does not give stays empty.
+/// Loads the changelogs that CurseForge sends separately. They stay empty when their request fails.
 bool ResourceUpdateDialog::fetchChangelogs(const QList<PackDependency::Ptr>& dependencies)
 {
     ConcurrentTask requests("Changelogs", tasksAtOnce());
@@ -393,7 +393,7 @@ void ResourceUpdateDialog::sortRows()
     tree->expandToDepth(0);
 }
 
-/// Fills a changelog in when the player first looks at it: there may be hundreds.
+/// Creates the text of a changelog when its row is first expanded, as there may be hundreds.
 void ResourceUpdateDialog::showChangelog(QTreeWidgetItem* item)
 {
     QTreeWidgetItem* const place = item->child(0);

@@ -6,7 +6,7 @@
 
 class MinecraftInstance;
 
-/// Finds newer versions of what is installed, and lets the player choose which of them to download.
+/// Finds newer versions of installed resources, and lets the player choose which to download.
 class ResourceUpdateDialog : public ReviewMessageBox
 {
     Q_OBJECT
@@ -21,34 +21,34 @@ public:
         Told,     ///< there is nothing to choose from, and the player has been told why
     };
 
-    /// The candidates are from the folder. The best loader comes first.
+    /// `candidates` are resources of `folder`. `loaders` is in order of preference.
     ResourceUpdateDialog(QWidget* page, MinecraftInstance* instance, ResourceFolderModel* folder,
                          const QList<ResourcePtr>& candidates, bool includeDependencies,
                          const QList<ModPlatform::ModLoaderType>& loaders);
 
-    /// Once, before the dialog is shown. The player waits and is asked what is not clear, so the page and the instance
-    /// may be gone afterwards.
+    /// Call this once, before the dialog is shown. Shows progress and questions meanwhile, so the page and the instance
+    /// may be deleted when it returns.
     Outcome checkCandidates();
-    /// The downloads that have a check. None was started yet.
+    /// Returns the checked downloads, not started yet.
     QList<ResourceDownloadTask::Ptr> getTasks() const;
 
 private:
-    /// A file that has no metadata, and where it may come from.
+    /// A file without metadata, and the platform on which to look it up.
     struct Lookup
     {
         ResourcePtr resource;
         ModPlatform::ResourceProvider provider;
         bool triesOther = false;
-        QString failure = {}; ///< why a platform did not answer
+        QString failure = {}; ///< the error message of the platform, if any
     };
     struct FailedCheck
     {
-        const Resource* resource; ///< a candidate, so it stays
+        const Resource* resource; ///< owned by `m_candidates`
         QString reason;
         QUrl address;
     };
 
-    // The stages. False when it ends there.
+    // The stages of `checkCandidates`. They return false to end it.
     bool ensureMetadata();
     bool checkForUpdates();
     bool confirmGaps();
@@ -62,7 +62,7 @@ private:
     bool fetchChangelogs(const QList<PackDependency::Ptr>& dependencies);
     Outcome tellWhatWasChecked();
 
-    /// The player wants no more, or the page, the folder or the instance is gone.
+    /// Whether the player has aborted, or the page, the folder or the instance was deleted.
     bool isOver() const;
     bool isThere(const Resource& resource) const;
     QList<ResourcePtr> candidatesFrom(ModPlatform::ResourceProvider provider) const;
@@ -81,10 +81,10 @@ private:
     const QList<ModPlatform::ModLoaderType> m_loaders;
 
     bool m_isAborted = false;
-    bool m_hasAsked = false; ///< the player knows that some are not checked
+    bool m_hasAsked = false; ///< the player knows that some resources are not checked
     qsizetype m_askedCount = 0;
     QList<Lookup> m_unknown;
     QList<FailedCheck> m_failedChecks;
-    QList<PackDependency::Ptr> m_newest; ///< of the candidates
+    QList<PackDependency::Ptr> m_newest; ///< the newest version of each candidate
     QHash<const QTreeWidgetItem*, CheckUpdateTask::Update> m_updates;
 };

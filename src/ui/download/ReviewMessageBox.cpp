@@ -23,7 +23,7 @@ ReviewMessageBox::ReviewMessageBox(QWidget* parent, const QString& title)
     connect(m_ui->modTreeWidget, &QTreeWidget::itemChanged, this, &ReviewMessageBox::updateOkButton);
 
     auto* copy = new QShortcut(QKeySequence::Copy, m_ui->modTreeWidget);
-    copy->setContext(Qt::WidgetShortcut); // a text within a row copies what is selected there
+    copy->setContext(Qt::WidgetShortcut); // a changelog within the tree copies its own selection
     connect(copy, &QShortcut::activated, this, &ReviewMessageBox::copyCurrent);
 }
 
@@ -47,7 +47,7 @@ void ReviewMessageBox::appendResource(const res_info& info)
     appendDetail(row, tr("Provider: %1").arg(info.provider), info.provider);
     appendRequirers(row, info.requirers);
     appendDetail(row, tr("Version Type: %1").arg(info.releaseTypeText), info.releaseTypeText);
-    row->setExpanded(info.replaced || info.similar); // which the player has to see
+    row->setExpanded(info.replaced || info.similar); // shows which file is replaced
 }
 
 QTreeWidgetItem* ReviewMessageBox::appendRow(const QString& name, bool isChecked)

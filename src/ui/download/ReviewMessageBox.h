@@ -11,7 +11,7 @@ namespace Ui {
 class ReviewMessageBox;
 }
 
-/// Lists what is about to be downloaded, and lets the player leave some of it out, but not all.
+/// Lists the downloads for confirmation. The player can uncheck some of them, but not all.
 class ReviewMessageBox : public Dialog
 {
     Q_OBJECT
@@ -22,28 +22,28 @@ public:
         QString name;
         QString fileName;
         QString provider;
-        QStringList requirers; ///< the chosen resources that need it
+        QStringList requirers; ///< the chosen resources that depend on this one
         QString releaseTypeText;
-        bool enabled = true;                ///< off for what nobody has chosen, and may be installed already
-        const Resource* replaced = nullptr; ///< the installed version that makes way
-        const Resource* similar = nullptr;  ///< a file that does if it turns out to be the same
+        bool enabled = true;                ///< false for a dependency that may be installed already
+        const Resource* replaced = nullptr; ///< the installed version that the download replaces
+        const Resource* similar = nullptr;  ///< an installed file that the download may replace
     };
 
     explicit ReviewMessageBox(QWidget* parent, const QString& title = {});
     ~ReviewMessageBox() override;
 
-    /// What the resources are, such as "mods".
+    /// `kind` is the plural name of the resources, such as "mods".
     void retranslateUi(const QString& kind);
     void appendResource(const res_info& info);
-    /// The names that have no check.
+    /// Returns the names of the unchecked resources.
     QStringList deselectedResources() const;
 
 protected:
-    /// A row with a check, and a tool tip that says why it has none.
+    /// Adds a row with a check box. An unchecked row has a tool tip with the reason.
     QTreeWidgetItem* appendRow(const QString& name, bool isChecked);
-    /// A row below it. Copying gives the `value`, without what explains it.
+    /// Adds a row below `row`. It shows `text`, but copying it copies only `value`.
     static QTreeWidgetItem* appendDetail(QTreeWidgetItem* row, const QString& text, const QString& value);
-    /// Nothing when nobody requires it. Such rows can be checked and unchecked together.
+    /// Lists the requirers, if any, below the row. A button checks and unchecks all rows that have some.
     void appendRequirers(QTreeWidgetItem* row, const QStringList& requirers);
     static QString describe(const Resource& installed);
 

@@ -5,15 +5,15 @@
 
 #include <functional>
 
-/// For what a service is asked about the row that the player chooses. A held key passes dozens of rows in a second, and
-/// services refuse everything for a while when they are asked that often. So only a row that is chosen after a pause is
-/// asked about at once; then it is the one where the player stops.
+/// Limits how often a service is asked about the selected row. A held arrow key passes dozens of rows in a second, and
+/// services block clients that send so many requests. After a pause, a request starts at once. While the selection
+/// keeps moving, only the request for the last row is sent.
 class RowPause
 {
 public:
     RowPause();
 
-    /// Forgets the question before, if that still waits.
+    /// Calls `question` now or after the pause. Drops the previous one if it still waits.
     void ask(std::function<void()> question);
 
 private:

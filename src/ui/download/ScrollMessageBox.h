@@ -9,13 +9,13 @@ namespace Ui {
 class ScrollMessageBox;
 }
 
-/// A question with a long text below it, and on request a box to tick.
+/// A question with a long text that scrolls, and an optional check box.
 class ScrollMessageBox : public Dialog
 {
     Q_OBJECT
 
 public:
-    /// `text` is markup, `body` is where it looks like it. Without an `option` there is no box to tick.
+    /// `text` and `body` may be HTML. `option` is the text of the check box, which is hidden when `option` is empty.
     ScrollMessageBox(QWidget* parent, const QString& title, const QString& text, const QString& body,
                      const QString& option = {});
     ~ScrollMessageBox() override;

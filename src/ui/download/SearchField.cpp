@@ -10,10 +10,10 @@ SearchField::SearchField(QWidget* parent) : QLineEdit(parent)
     m_pause.setSingleShot(true);
     m_pause.setInterval(350ms);
     connect(&m_pause, &QTimer::timeout, this, &SearchField::searchWanted);
-    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also when the mouse pastes a text
+    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also emitted when the mouse pastes
 }
 
-/// Neither key reaches the dialog around, where it would press the default button.
+/// Keeps Return and Enter from the dialog, where they would press the default button.
 void SearchField::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Return) {

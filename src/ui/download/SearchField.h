@@ -4,8 +4,7 @@
 #include <QLineEdit>
 #include <QTimer>
 
-/// Where players type what they look for on a mod platform. It asks for a search when they pause, and at once for
-/// Return.
+/// The search field for a mod platform. Emits `searchWanted` when the player pauses typing or presses Return.
 class SearchField : public QLineEdit
 {
     Q_OBJECT

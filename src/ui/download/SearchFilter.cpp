@@ -12,7 +12,7 @@ void SearchFilter::applyTo(ResourceAPI::SearchArgs& search) const
     search.openSource = openSourceOnly;
 }
 
-/// A version that names no loader goes with any.
+/// A version without loaders fits every loader.
 bool SearchFilter::accepts(const ModPlatform::IndexedVersion& version) const
 {
     return (!loaders || !version.loaders || (version.loaders & loaders)) &&

@@ -3,7 +3,7 @@
 
 #include "modplatform/ResourceAPI.h"
 
-/// What a player wants to see of what a mod platform offers. Whatever is empty lets everything pass.
+/// The player's filter for the projects of a mod platform. Empty fields accept everything.
 struct SearchFilter
 {
     QList<Version> gameVersions = {};
@@ -15,15 +15,15 @@ struct SearchFilter
     bool openSourceOnly = false;
 
     void applyTo(ResourceAPI::SearchArgs& search) const;
-    /// Whether the version of a project is wanted.
+    /// Whether the version passes the filter.
     bool accepts(const ModPlatform::IndexedVersion& version) const;
-    /// Whether one of them is wanted.
+    /// Whether one of the game versions passes the filter.
     bool matchesGameVersions(const QStringList& versions) const;
 };
 
 namespace ResourceDownload {
 
-/// False only for client alone against server alone.
+/// Returns false only when one is "client" and the other "server".
 bool checkSide(ModPlatform::Side wanted, ModPlatform::Side offered);
 
 } // namespace ResourceDownload

@@ -11,7 +11,7 @@
 
 VersionBox::VersionBox(QWidget* parent) : QComboBox(parent)
 {
-    setStyleSheet("combobox-popup: 0;"); // else it covers the whole screen in some styles
+    setStyleSheet("combobox-popup: 0;"); // otherwise the popup covers the whole screen in some styles
     setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(8);
     view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -34,11 +34,11 @@ void VersionBox::setVersions(const QString& project, const QList<Version>& versi
         if (version.label.size() > longest.size())
             longest = version.label;
     }
-    // The box may be so narrow that all versions look alike.
+    // The popup must be wide, as all versions may look alike when they are cut to the width of the box.
     view()->setMinimumWidth(std::min(window()->width(), fontMetrics().horizontalAdvance(longest + "MMMM")));
 }
 
-/// Qt looks for a place as if the popup were as narrow as the box.
+/// Moves the popup onto the screen, as Qt places it as if it were as narrow as the box.
 void VersionBox::showPopup()
 {
     QComboBox::showPopup();
@@ -47,7 +47,7 @@ void VersionBox::showPopup()
     popup->move(std::max(space.left(), std::min(popup->x(), space.right() + 1 - popup->width())), popup->y());
 }
 
-/// Styles cut a text that is too long as if it ended there.
+/// Shortens the text with an ellipsis, as styles cut it off without one.
 void VersionBox::initStyleOption(QStyleOptionComboBox* option) const
 {
     QComboBox::initStyleOption(option);
@@ -57,7 +57,7 @@ void VersionBox::initStyleOption(QStyleOptionComboBox* option) const
         option->currentText = fontMetrics().elidedText(withoutProject(option->currentText), Qt::ElideMiddle, room);
 }
 
-/// Players know which project it is, and its name alone may fill the box.
+/// Removes the project's name, which alone may fill the box.
 QString VersionBox::withoutProject(const QString& label) const
 {
     const auto difference = std::ranges::mismatch(label, m_project);
@@ -67,7 +67,7 @@ QString VersionBox::withoutProject(const QString& label) const
     return same == 0 ? label : "…" + label.mid(same);
 }
 
-/// The whole text where it is cut.
+/// Shows the whole text as a tool tip when the box shortens it.
 bool VersionBox::event(QEvent* event)
 {
     if (event->type() == QEvent::ToolTip) {

@@ -3,8 +3,8 @@
 
 #include <QComboBox>
 
-/// The versions of a project, of which there can be thousands. Its popup has room for the longest. Where the box itself
-/// is too narrow, it leaves out the name of the project first, and then the middle.
+/// A combo box for the versions of a project, of which there can be thousands. The popup is wide enough for the longest
+/// label. A label that does not fit into the box itself loses the project's name first, and then its middle.
 class VersionBox : public QComboBox
 {
     Q_OBJECT
@@ -13,12 +13,12 @@ public:
     struct Version
     {
         QString label;
-        QVariant id; ///< the data of its item
+        QVariant id; ///< the item's data
     };
 
     explicit VersionBox(QWidget* parent = nullptr);
 
-    /// Without any signal. Where there are none, the player reads `textForNone`, whose data is `idForNone`.
+    /// Emits no signals. Without any versions, the box has one item with `textForNone` and `idForNone`.
     void setVersions(const QString& project, const QList<Version>& versions, const QString& textForNone,
                      const QVariant& idForNone = {});
 
@@ -31,5 +31,5 @@ protected:
 private:
     QString withoutProject(const QString& label) const;
 
-    QString m_project; ///< its name
+    QString m_project; ///< the project's name
 };

@@ -3,6 +3,6 @@
 
 #include <chrono>
 
-/// Loads the list of the game's versions unless it is loaded, and returns whether it is now. Events are handled
-/// meanwhile, except for keys and clicks. A load that takes longer goes on, and nobody waits for it again.
+/// Loads the list of the game's versions if necessary, and returns whether it is loaded. Runs an event loop without
+/// user input meanwhile. After `patience`, loading continues in the background, and later calls don't wait for it.
 bool waitOnVersionListLoad(std::chrono::milliseconds patience = std::chrono::seconds(4));
