@@ -10,7 +10,7 @@ using ATLauncher::IndexedPack;
 
 namespace {
 
-/// Leaves out those that cannot be read. When that are all, the player is told.
+/// Skips unreadable packs. Throws when all packs are unreadable, so that the player sees an error.
 QList<IndexedPack> readPacks(const QJsonArray& entries)
 {
     QList<IndexedPack> packs;

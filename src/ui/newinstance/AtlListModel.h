@@ -6,7 +6,7 @@
 
 namespace Atl {
 
-/// The packs of ATLauncher, but for private ones and its own.
+/// The public packs of ATLauncher, without its system packs.
 class ListModel : public PackList<ATLauncher::IndexedPack>
 {
     Q_OBJECT

@@ -35,7 +35,7 @@ PackPage::Suggestion AtlPage::suggest(const QVariant& versionId)
     auto* const support = new AtlUserInteractionSupportImpl(this);
     auto task = std::make_unique<ATLauncher::PackInstallTask>(
         support, packOf<ATLauncher::IndexedPack>(chosenPack()).name, version, this);
-    connect(task.get(), &QObject::destroyed, support, &QObject::deleteLater); // the task asks it until then
+    connect(task.get(), &QObject::destroyed, support, &QObject::deleteLater); // the task uses `support` until then
     return {version, std::move(task)};
 }
 

@@ -101,13 +101,13 @@ void CustomPage::filterChanged()
         if (box->isChecked())
             types.append(type);
     }
-    // Types have prefixes, such as "old_alpha". Without a checked box every version is shown.
+    // Finds types with a prefix, too, such as "old_alpha". When no box is checked, the empty pattern finds all.
     m_ui->versionList->setFilter(BaseVersionList::TypeRole, Filters::regexp(QRegularExpression(types.join('|'))));
 }
 
 void CustomPage::setSelectedVersion(const BaseVersion::Ptr& version)
 {
-    if (version == m_selectedVersion) // the versions were loaded again; the chosen loader version stays
+    if (version == m_selectedVersion) // the list was reloaded, so the chosen loader version stays
         return;
     m_selectedVersion = version;
     loaderFilterChanged();
@@ -156,7 +156,7 @@ void CustomPage::showLoaders(const ModPlatform::ModLoader& loader)
     if (loader.firstGame && Version(game) < Version(loader.firstGame))
         filter = acceptNone;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
-    m_ui->loaderVersionList->clearSearch(); // the search was for other versions, and may fit none of these
+    m_ui->loaderVersionList->clearSearch(); // the search text was for the previous list, and may match nothing here
     m_ui->loaderVersionList->setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     m_ui->loaderVersionList->initialize(versionsOf(loader.uid));
     m_ui->loaderVersionList->selectRecommended();
@@ -189,5 +189,5 @@ void CustomPage::suggestCurrent()
         m_dialog->setSuggestedPack(
             name, std::make_unique<VanillaCreationTask>(m_selectedVersion, loader, m_selectedLoaderVersion));
     else
-        m_dialog->setSuggestedPack(name); // never an instance without the loader that the player chose
+        m_dialog->setSuggestedPack(name); // no task yet, as the instance would lack the chosen loader
 }

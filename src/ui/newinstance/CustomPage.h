@@ -15,7 +15,7 @@ namespace Ui {
 class CustomPage;
 }
 
-/// A new instance of a plain game version, with a mod loader or without.
+/// The page for an instance with a plain game version, and a mod loader if the player chooses one.
 class CustomPage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -33,7 +33,7 @@ public:
 
     /// Null when none is selected.
     BaseVersion::Ptr selectedVersion() const { return m_selectedVersion; }
-    /// The uid of the loader's component; empty for none.
+    /// Returns the uid of the mod loader's component, or an empty string.
     QString selectedLoader() const;
 
 private slots:

@@ -14,13 +14,13 @@
 
 namespace {
 
-/// Translations have these texts under the name of the main window.
+/// The translation context of these texts is `MainWindow`.
 struct FlameLinkText
 {
     Q_DECLARE_TR_FUNCTIONS(MainWindow)
 };
 
-/// The ids become a part of an address. Empty when the link has none.
+/// Returns an id that is safe as a part of a URL, or an empty string.
 QString idIn(const QUrlQuery& query, const QString& key)
 {
     const QString id = query.queryItemValue(key);

@@ -12,10 +12,9 @@ class QWidget;
 
 // CurseForge's site opens a file in a launcher with a link such as "curseforge://install?addonId=1&fileId=2".
 
-/// Also for such a link in the launcher's own scheme.
+/// Also accepts such a link with the launcher's own scheme.
 bool isFlameLink(const QUrl& link);
 
-/// What CurseForge tells of the file that the link names. It has no address when only players may fetch it. The player
-/// waits in a progress dialog, and is told why there is no record. Events are handled meanwhile, so the window may be
-/// gone afterwards.
+/// Requests the metadata of the linked file, with a progress dialog. Returns nothing if that fails, after an error
+/// message. The file has no download URL when only players may download it. `window` may be deleted meanwhile.
 std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, const QPointer<QWidget>& window);

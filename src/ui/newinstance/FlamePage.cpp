@@ -23,7 +23,7 @@ std::unique_ptr<ModFilterWidget> FlamePage::createFilterPanel() const
     return panel;
 }
 
-/// The instance is called like the pack alone.
+/// Names the instance after the pack alone, without its version.
 PackPage::Suggestion FlamePage::suggest(const QVariant& versionId)
 {
     Suggestion suggestion = ProjectPackPage::suggest(versionId);

@@ -3,7 +3,7 @@
 
 #include "ui/newinstance/ProjectPackPage.h"
 
-/// The packs of CurseForge.
+/// The page for the modpacks of CurseForge.
 class FlamePage : public ProjectPackPage
 {
     Q_OBJECT

@@ -13,7 +13,7 @@ namespace FTBImportAPP {
 
 namespace {
 
-/// Sorted by name. Sorting by the version of the game keeps that order among those for the same version.
+/// Returns the instances sorted by name. Sorting by game version keeps that order within each version.
 QList<Modpack> findInstances(const QStringList& folders, const IsAborted& isAborted)
 {
     QStringList places;
@@ -126,7 +126,7 @@ void ListModel::loadPicture(const QString& folder)
     task->start();
 }
 
-/// Looks for the row anew, as the instances may have been searched for again meanwhile.
+/// Finds the row by its folder, as the list may have been loaded again meanwhile.
 void ListModel::showPicture(const QString& folder, const QString& file)
 {
     m_pictures[folder] = {file, IconUtils::pictureFrom(file)};

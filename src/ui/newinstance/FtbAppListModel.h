@@ -11,13 +11,12 @@
 
 namespace FTBImportAPP {
 
-/// Where the FTB App keeps its own files.
+/// Returns the data folder of the FTB App.
 QString getFTBRoot();
-/// The folder of its instances, as its settings name it. Empty without the app.
+/// Returns the instances folder in the settings of the FTB App, or an empty string without the app.
 QString getDynamicPath();
 
-/// The instances of the FTB App on this machine. They are looked for once, and again in each folder that the player
-/// chooses.
+/// The instances of the FTB App on this machine. Searches the folders once, and again when the player adds one.
 class ListModel : public PackList<Modpack>
 {
     Q_OBJECT
@@ -25,7 +24,7 @@ class ListModel : public PackList<Modpack>
 public:
     explicit ListModel(QObject* parent);
 
-    /// Also looks there, from now on.
+    /// Also searches this folder from now on.
     void setPath(const QString& path);
     QString getUserPath() const;
 
@@ -46,7 +45,7 @@ private:
     void showPicture(const QString& folder, const QString& file);
 
     shared_qobject_ptr<WorkerTask<QList<Modpack>>> m_search;
-    QHash<QString, Picture> m_pictures; ///< by the folder of the instance; empty ones are on their way, or missing
+    QHash<QString, Picture> m_pictures; ///< by instance folder; empty while loading, or when there is none
     const QTemporaryDir m_pictureFiles;
 };
 

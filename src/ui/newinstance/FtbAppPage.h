@@ -7,7 +7,7 @@ namespace FTBImportAPP {
 
 class ListModel;
 
-/// Offers copies of the FTB App's instances.
+/// The page for importing instances of the FTB App, which are copied.
 class ImportFTBPage : public PackPage
 {
     Q_OBJECT

@@ -10,7 +10,7 @@ using FTB::Modpack;
 
 ListModel::ListModel(QObject* parent) : PackList(parent, "FTBPacks") {}
 
-/// Keeps the packs that are there: a player who comes back to the page finds the chosen pack as it was.
+/// Only requests the missing packs, so that the chosen pack stays when a player returns to the page.
 void ListModel::fetch()
 {
     ask("Ftb::Request", QUrl(BuildConfig.ftbAPIBaseURL + "/modpack/all"), [this](const QJsonDocument& answer) {
@@ -35,7 +35,7 @@ void ListModel::fetchPacks(QList<int> ids)
         try {
             addPack(FTB::loadModpack(Json::requireObject(answer)));
         } catch (const Json::JsonException& e) {
-            if (ids.isEmpty() && rowCount() == 0) // none could be read, which the player is told
+            if (ids.isEmpty() && rowCount() == 0) // all were unreadable, so the player has to see an error
                 throw;
             qWarning() << "Left out an unreadable pack of FTB:" << e.what();
         }

@@ -6,8 +6,8 @@
 
 namespace Ftb {
 
-/// The packs of the FTB service. Its list has only their ids, so each pack is asked for by itself, one after the other.
-/// The first request that fails ends the list.
+/// The packs of the FTB service. Its list only contains ids, so the packs are requested one after the other. Loading
+/// ends at the first request that fails.
 class ListModel : public PackList<FTB::Modpack>
 {
     Q_OBJECT

@@ -12,7 +12,7 @@ FtbPage::FtbPage(NewInstanceDialog* dialog, QWidget* parent)
     setList(m_packs);
 }
 
-/// The packs take a request each, which is only worth it while the page is open.
+/// Stops loading, as each pack takes a request, which is only worth it while the page is open.
 void FtbPage::closedImpl()
 {
     m_packs->stopLoading();

@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Looks at the name and, if that does not tell, at the beginning of the file.
+/// Checks the file's name and, if that is not enough, its first bytes.
 bool isModpackFile(const QString& path)
 {
     const QFileInfo file(path);
@@ -33,7 +33,7 @@ ImportPage::ImportPage(NewInstanceDialog* dialog, QWidget* parent)
     retranslate();
     m_ui->modpackEdit->setValidator(new UrlValidator(m_ui->modpackEdit));
     connect(m_ui->modpackEdit, &QLineEdit::textChanged, this, &ImportPage::updateState);
-    connect(m_ui->modpackEdit, &QLineEdit::returnPressed, this, &ImportPage::updateState); // asks again after a failure
+    connect(m_ui->modpackEdit, &QLineEdit::returnPressed, this, &ImportPage::updateState); // retries after a failure
     m_pause.setSingleShot(true);
     m_pause.setInterval(350ms);
     connect(&m_pause, &QTimer::timeout, this, &ImportPage::askForPack);
@@ -64,7 +64,7 @@ void ImportPage::updateState()
 {
     if (!isOpen)
         return;
-    m_dialog->setSuggestedPack(); // unless the text names something to import
+    m_dialog->setSuggestedPack(); // withdraws the suggestion for the previous text
     m_pause.stop();
     if (!m_ui->modpackEdit->hasAcceptableInput())
         return;

@@ -17,7 +17,7 @@ namespace Ui {
 class ImportPage;
 }
 
-/// A new instance from an archive, which lies on the disk or behind a link.
+/// The page for importing an archive from the disk or from a link.
 class ImportPage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -34,9 +34,9 @@ public:
     void closedImpl() override { m_pause.stop(); }
     void retranslate() override;
 
-    /// A path or a link.
+    /// `url` is a path or a link.
     void setUrl(const QString& url);
-    /// What else is known of the pack that the URL leads to, for the import.
+    /// Passes more data about the pack behind the URL to the import.
     void setExtraInfo(const QMap<QString, QString>& extraInfo);
 
 private:
@@ -50,7 +50,7 @@ private:
     QMap<QString, QString> m_extraInfo;
     QString m_knownPack; ///< the URL to which `m_extraInfo` belongs
 
-    QTimer m_pause; ///< until CurseForge is asked about a link
+    QTimer m_pause; ///< before a link is looked up on CurseForge
     ModPlatform::IndexedVersion m_flamePack;
-    QString m_flameLink; ///< the link to that pack
+    QString m_flameLink; ///< the link to `m_flamePack`
 };

@@ -21,7 +21,7 @@ protected:
     PackLook lookOf(int row) const override;
 };
 
-/// The packs of FTB itself, or those of others. Both lists come together.
+/// The packs of FTB itself, or those of third parties. One task loads both lists.
 class PublicListModel : public ListModel
 {
     Q_OBJECT
@@ -36,7 +36,7 @@ private:
     const std::shared_ptr<PackFetchTask> m_lists;
 };
 
-/// The packs that the player was given codes for. Each code has a list of its own.
+/// Private packs, for which players enter codes. Each code has a list of its own.
 class PrivateListModel : public ListModel
 {
     Q_OBJECT
@@ -45,11 +45,11 @@ public:
     explicit PrivateListModel(QObject* parent);
 
     void addCode(const QString& code);
-    /// The packs of the code stay listed until the packs are loaded again.
+    /// Forgets the code. Its packs stay listed as long as this model exists.
     void removeCode(const QString& code);
     /// Removes the pack together with its code.
     void remove(int row);
-    /// The codes without a pack. Each is given once, also when it fails again.
+    /// Returns the codes whose packs failed to load. Each code is returned only once, even if it fails again.
     QStringList takeFailedCodes();
 
 protected:
@@ -59,7 +59,7 @@ private:
     struct Missing
     {
         QString problem;
-        bool isTaken = false; ///< by `takeFailedCodes`
+        bool isTaken = false; ///< returned by `takeFailedCodes`
     };
 
     void ask(const QStringList& codes);
@@ -67,8 +67,8 @@ private:
     void tellOutcome();
 
     PackFetchTask m_lists;
-    std::optional<PrivatePackManager> m_codes; ///< since the first time that packs were wanted
-    QMap<QString, Missing> m_missing;          ///< codes that have brought nothing yet
+    std::optional<PrivatePackManager> m_codes; ///< loaded by the first `fetch`
+    QMap<QString, Missing> m_missing;          ///< codes whose packs failed to load
     int m_awaited = 0;
 };
 

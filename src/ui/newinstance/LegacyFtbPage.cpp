@@ -41,7 +41,7 @@ Page::Page(NewInstanceDialog* dialog, QWidget* parent)
     connect(m_ui->removePackBtn, &QPushButton::clicked, this, &Page::removePack);
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, m_ui->removePackBtn,
             [this](const QModelIndex& row) { m_ui->removePackBtn->setEnabled(row.isValid()); });
-    // Later, as the page can vanish while it asks.
+    // Queued, as the page can be deleted while its question is open.
     connect(m_privateList, &PrivateListModel::loadingChanged, this, &Page::offerToRemoveCodes, Qt::QueuedConnection);
     connect(m_ui->tabBar, &QTabBar::currentChanged, this, &Page::offerToRemoveCodes, Qt::QueuedConnection);
 }
@@ -113,11 +113,11 @@ void Page::removePack()
     const QString question = tr("Are you sure you want to remove pack %1?").arg(row.data().toString());
     if (!row.isValid() || !CustomMessageBox::confirm(this, tr("Remove pack"), question) || !page || !row.isValid())
         return;
-    clearChoice(); // else the view chooses a neighbour
+    clearChoice(); // otherwise the view selects the next row
     m_privateList->remove(row.row());
 }
 
-/// Only while the player looks at private packs: else a key that is meant for another field could answer the question.
+/// Only asks while private packs are shown. Otherwise a key typed into another field could answer the question.
 void Page::offerToRemoveCodes()
 {
     const QWidget* asking = QApplication::activeModalWidget();

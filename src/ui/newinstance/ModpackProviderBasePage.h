@@ -3,11 +3,11 @@
 
 #include "ui/common/BasePage.h"
 
-/// A page that offers packs. The dialog hands what the player searches for on from one to the next.
+/// A page that offers modpacks. The dialog passes the search text from one such page to the next.
 class ModpackProviderBasePage : public BasePage
 {
 public:
-    /// Comes before the page is opened.
+    /// Called before the page is opened.
     virtual void setSearchTerm(const QString& term) = 0;
     virtual QString getSerachTerm() const = 0;
 };

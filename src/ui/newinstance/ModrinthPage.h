@@ -3,7 +3,7 @@
 
 #include "ui/newinstance/ProjectPackPage.h"
 
-/// The packs of Modrinth.
+/// The page for the modpacks of Modrinth.
 class ModrinthPage : public ProjectPackPage
 {
     Q_OBJECT

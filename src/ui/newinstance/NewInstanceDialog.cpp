@@ -35,7 +35,7 @@ NewInstanceDialog::NewInstanceDialog(const QString& initialGroup, const QString&
     setIcon("default");
     fillGroups(initialGroup.simplified());
     createButtons();
-    // A pack from the disk needs no version list, which would complain where there is no network.
+    // Opens the import page first, as the page with the version list would show an error without a network.
     createPages(url.isEmpty() ? "" : "import");
     connect(m_ui->iconButton, &QToolButton::clicked, this, &NewInstanceDialog::on_iconButton_clicked);
     connect(m_ui->instNameTextBox, &QLineEdit::textChanged, this, &NewInstanceDialog::updateOkButton);
@@ -64,7 +64,7 @@ void NewInstanceDialog::createButtons()
 {
     // The container of the pages adopts the buttons, so that the Tab key reaches them after the pages.
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
-    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("OK")); // the default one, as the first that accepts
+    m_buttons->button(QDialogButtonBox::Ok)->setText(tr("OK")); // the default button, as the first with the accept role
     QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);
     QPushButton* help = m_buttons->button(QDialogButtonBox::Help);
     cancel->setText(tr("Cancel"));
@@ -76,7 +76,7 @@ void NewInstanceDialog::createButtons()
     connect(m_buttons, &QDialogButtonBox::rejected, this, &NewInstanceDialog::reject);
 }
 
-/// Opens the page with that id, else the first one. It may suggest something at once.
+/// Opens the page with that id, or else the first one, which may call `setSuggestedPack` at once.
 void NewInstanceDialog::createPages(const QString& pageId)
 {
     m_container = new PageContainer(this, pageId, this);
@@ -89,7 +89,7 @@ void NewInstanceDialog::createPages(const QString& pageId)
     connect(m_container, &PageContainer::selectedPageChanged, this, &NewInstanceDialog::selectedPageChanged);
 }
 
-/// What a page suggested does not stay when another is shown. That one makes its own suggestion when it opens.
+/// Withdraws the suggestion of the previous page. The selected page makes its own when it is opened.
 void NewInstanceDialog::selectedPageChanged(BasePage* previous, BasePage* selected)
 {
     setSuggestedPack();
@@ -175,7 +175,7 @@ void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QStr
     m_ui->iconButton->setIcon(IconUtils::pictureFrom(path));
 }
 
-/// Drops a file that was to become the icon.
+/// Replaces the icon, and drops a suggested picture.
 void NewInstanceDialog::setIcon(const QString& key)
 {
     m_pendingIcon = {};

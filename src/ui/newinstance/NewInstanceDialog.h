@@ -18,30 +18,29 @@ class NewInstanceDialog;
 }
 
 /// Sets up a new instance. The selected page suggests a task that creates it, with a name and an icon, which the player
-/// can change. When the dialog is accepted, its caller takes the task and runs it.
+/// can change. After the dialog is accepted, the caller runs the task of `extractTask`.
 class NewInstanceDialog : public Dialog, public BasePageProvider
 {
     Q_OBJECT
 
 public:
-    /// Opens on `url`, a file or a link to import, unless that is empty.
+    /// Shows the import page with `url`, a file or a link, unless `url` is empty.
     NewInstanceDialog(const QString& initialGroup, const QString& url, const QMap<QString, QString>& extraInfo,
                       QWidget* parent = nullptr);
     ~NewInstanceDialog() override;
 
-    /// Null when none is suggested.
+    /// Returns null when the page has not suggested a task.
     std::unique_ptr<InstanceTask> extractTask();
 
-    /// What the player typed, else what is suggested.
+    /// The name that the player typed, or else the suggested one.
     QString instName() const;
     QString instGroup() const;
     QString iconKey() const { return m_iconKey; }
 
-    // For the pages, each time that they are opened and when their choice changes. A suggestion without a task
-    // withdraws the one before.
+    // Called by a page when it is opened and when its choice changes. Without a task, nothing is suggested any more.
     void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
     void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
-    /// The picture at `path` becomes an icon when the dialog is accepted, with `name` where that is free.
+    /// Suggests the picture at `path`. It is added to the icons when it is needed, as `name` where that is free.
     void setSuggestedIconFromFile(const QString& path, const QString& name);
 
     QString dialogTitle() override { return tr("New Instance"); }
@@ -52,14 +51,14 @@ public slots:
     void reject() override;
 
 signals:
-    /// By the player.
+    /// Emitted when the player has picked an icon.
     void iconPicked();
 
 private:
     struct IconFile
     {
         QString path;
-        QString name; ///< for a file in the icons folder
+        QString name; ///< for the copy in the icons folder
     };
 
     void fillGroups(const QString& initialGroup);
@@ -81,8 +80,8 @@ private:
     ImportPage* m_importPage = nullptr;
     std::unique_ptr<InstanceTask> m_task;
     QString m_suggestedVersion;
-    QString m_searchTerm; ///< goes along from one page with packs to the next
+    QString m_searchTerm; ///< passed from one page with packs to the next
     QString m_iconKey;
     QString m_usualIconKey; ///< for packs without a logo
-    IconFile m_pendingIcon; ///< becomes the icon when it is needed; without a path there is none
+    IconFile m_pendingIcon; ///< not added to the icons yet; without a path there is none
 };

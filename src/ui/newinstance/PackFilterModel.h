@@ -8,13 +8,13 @@
 #include <QMap>
 #include <QSortFilterProxyModel>
 
-/// In which order a list of packs is shown, and which of them. Derive from `PackFilter`, which knows the records.
+/// Sorts and filters a list of packs. Derive from `PackFilter`, which knows the type of the packs.
 class PackFilterModel : public QSortFilterProxyModel
 {
     Q_OBJECT
 
 public:
-    /// By name, as players see them.
+    /// Returns the translated names of the sort orders.
     virtual QStringList getAvailableSortings() const = 0;
     const QString& translateCurrentSorting() const { return m_sorting; }
     void setSorting(const QString& name);
@@ -30,15 +30,14 @@ private:
     QString m_searchTerm;
 };
 
-/// Its source is a `PackList` of such packs, which may change. The constructor of a derived class adds the orders and
-/// sets the first one.
+/// The source model must be a `PackList<Pack>`. Constructors of derived classes add the sort orders and set the first.
 template <typename Pack>
 class PackFilter : public PackFilterModel
 {
 public:
     QStringList getAvailableSortings() const final { return m_sortings.keys(); }
 
-    // Orders of several services.
+    // Sort orders that several services have.
     static bool isNamedBefore(const Pack& left, const Pack& right)
     {
         return StringUtils::naturalCompare(left.name, right.name, Qt::CaseSensitive) < 0;
@@ -55,7 +54,7 @@ protected:
     {
         m_sortings.insert(name, comesBefore);
     }
-    /// From now on "#" and what this gives finds a pack.
+    /// Lets players find a pack by "#" and the code that `codeOf` returns.
     void findBy(QString (*codeOf)(const Pack& pack)) { m_codeOf = codeOf; }
 
     bool filterAcceptsRow(int row, const QModelIndex&) const final

@@ -19,7 +19,7 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->sortByBox->hide();
     connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, &PackPage::loadAgain);
     connect(m_ui->searchEdit, &SearchField::searchWanted, this, [this] {
-        if (m_searched != getSerachTerm()) // a pause alone repeats nothing that has failed
+        if (m_searched != getSerachTerm()) // a pause alone does not retry a failed search
             startSearch();
     });
     connect(m_ui->packView, &QListView::clicked, this, &PackPage::chooseAgainIfFailed);
@@ -61,7 +61,7 @@ void PackPage::setModel(QAbstractItemModel* model)
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this,
             [this] { m_isIconPicked = false; });
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this, &PackPage::choose);
-    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // the view does not tell of a reset
+    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // no signal from the selection
     connect(model, &QAbstractItemModel::dataChanged, this, &PackPage::suggestIcon);
 }
 
@@ -69,11 +69,11 @@ void PackPage::openedImpl()
 {
     retranslate();
     loadAgain();
-    m_lacksIcon = true; // the dialog has forgotten it
+    m_lacksIcon = true; // the dialog has dropped the suggested icon
     suggestCurrent();
 }
 
-/// Only what has failed, or was never asked for.
+/// Loads only what has failed, or was never requested.
 void PackPage::loadAgain()
 {
     m_list->load();
@@ -109,7 +109,7 @@ QString PackPage::getSerachTerm() const
 void PackPage::startSearch()
 {
     const QString text = getSerachTerm();
-    if (m_searched != text) // else the view would choose the neighbour of a row that goes
+    if (m_searched != text) // otherwise the view selects the next row when the chosen one is filtered out
         clearChoice();
     m_searched = text;
     search(text);
@@ -145,7 +145,7 @@ void PackPage::choose(const QModelIndex& row)
     suggestCurrent();
     if (!row.isValid())
         return;
-    // A row that is current only because the list got the focus is not selected.
+    // Qt does not select a row that became current because the list got the focus.
     m_ui->packView->selectionModel()->select(row, QItemSelectionModel::ClearAndSelect);
     showPack(row);
 }
@@ -156,7 +156,7 @@ void PackPage::reportFailure(const QString& reason)
         showError(reason);
 }
 
-/// One message box at a time: when the network goes, packs fail as quickly as the player chooses them.
+/// Shows one message box at a time, as without a network every pack fails as soon as it is chosen.
 void PackPage::showError(const QString& text)
 {
     if (m_error && m_error->isVisible())
@@ -201,7 +201,7 @@ void PackPage::suggestCurrent()
     suggestIcon();
 }
 
-/// Once for each chosen pack: the player may choose another icon, also while the logo is on its way.
+/// Suggests the logo once for each chosen pack, and not if the player has picked an icon while the logo was loading.
 void PackPage::suggestIcon()
 {
     if (!isOpen || !m_lacksIcon || m_isIconPicked || !m_ui->versionSelectionBox->currentData().isValid())
@@ -212,7 +212,7 @@ void PackPage::suggestIcon()
         m_dialog->setSuggestedIconFromFile(logo, iconName(chosenPack()));
 }
 
-/// Only while no pack is shown: else the bar would push away what the player looks at.
+/// Shows the bar only while the list is empty, as it would move the rows that the player looks at.
 void PackPage::showProgress()
 {
     m_ui->progressBar->setVisible(m_list->isLoading() && m_ui->packView->model()->rowCount() == 0);

@@ -23,11 +23,11 @@ namespace Ui {
 class PackPage;
 }
 
-/// A page that offers packs. What its version box shows is what the dialog creates: nothing is suggested before the
-/// chosen pack's versions are there, nor after another search.
+/// A page that offers modpacks. It suggests the version in its version box to the dialog: nothing while the versions of
+/// the chosen pack are loading, nor after another search.
 ///
-/// A derived class makes its models as children of the page, and shows them with `setFilter` or `setList`. Widgets of
-/// the form that only some pages need are hidden until they show them.
+/// A derived class creates its models as children of the page, and shows them with `setFilter` or `setList`. Widgets
+/// that only some pages need are hidden until those pages show them.
 class PackPage : public QWidget, public ModpackProviderBasePage
 {
     Q_OBJECT
@@ -41,7 +41,7 @@ public:
     QString getSerachTerm() const override;
 
 protected:
-    using Version = VersionBox::Version; ///< with any valid `id`, which comes back in `suggest`
+    using Version = VersionBox::Version; ///< `id` can be any valid variant; `suggest` gets it
 
     struct Suggestion
     {
@@ -51,28 +51,28 @@ protected:
 
     PackPage(NewInstanceDialog* dialog, QWidget* parent);
 
-    /// For a list that is loaded as a whole. Its search and its orders are those of the filter.
+    /// For a list that is loaded as a whole. The filter searches and sorts it.
     void setFilter(PackFilterModel* filter);
-    /// The list that is shown now: below the filter, if there is one.
+    /// Sets the list to show. With a filter, the list becomes its source model.
     void setList(PackListModel* list);
 
-    /// Searches for what the player has typed, also after any other change of what is searched for.
+    /// Searches for the typed text. Also called when the sort order or the filter panel changes.
     void startSearch();
-    /// Called when the page is opened, for Return, and for another text once the player pauses. The text may be the
-    /// same as before: then only what has failed is asked for again. With a filter there is nothing to override.
+    /// Called when the page is opened, for Return, and when the player pauses after typing. The same text as before
+    /// should only retry what has failed. Pages with a filter need not override this.
     virtual void search(const QString& text);
-    /// Calls the next two functions, at once or when answers come.
+    /// Calls `setDescription` and `setVersions` for the chosen pack, at once or when answers arrive.
     virtual void showPack(const QModelIndex& row) = 0;
     void setDescription(const QString& html);
     void setVersions(const QList<Version>& versions, int chosen = 0);
     virtual Suggestion suggest(const QVariant& versionId) = 0;
-    /// Under which name the chosen pack's logo becomes an icon.
+    /// Returns the name for the icon that is made from the chosen pack's logo.
     virtual QString iconName(const QModelIndex& row) const = 0;
-    /// A text above everything else on the page.
+    /// Returns a text for the top of the page.
     virtual QString note() const { return {}; }
 
-    /// For every answer about the chosen pack. What it returns does nothing when another one is chosen by then, or when
-    /// the page is gone.
+    /// Wraps a handler for answers about the chosen pack. Does nothing once another pack is chosen or the page is
+    /// deleted.
     template <typename Handler>
     auto ifStillChosen(Handler handler)
     {
@@ -82,23 +82,23 @@ protected:
         };
     }
 
-    /// For what `showPack` asks a service: it may have to wait until the player stops at a pack.
+    /// Sends the requests of `showPack`. Waits while the player moves quickly through the list (see `RowPause`).
     template <typename Question>
     void askAboutPack(Question question)
     {
         m_pause.ask(ifStillChosen(std::move(question)));
     }
 
-    /// Tells why the chosen pack cannot be shown, once for each choice. A click on it tries again, and so does what
-    /// makes a list try again.
+    /// Shows an error about the chosen pack, once for each choice. A click on the pack tries again, and so does
+    /// anything that reloads the list.
     void reportFailure(const QString& reason);
-    /// Shows nothing while there is still another error.
+    /// Does nothing while another error is still shown.
     void showError(const QString& text);
 
-    /// No pack is chosen then, until the player chooses again.
+    /// Leaves no pack chosen until the player chooses again.
     void clearChoice();
     QModelIndex chosenPack() const;
-    /// The record behind a row.
+    /// Returns the pack of a row.
     template <typename Pack>
     static Pack packOf(const QModelIndex& row)
     {
@@ -127,5 +127,5 @@ private:
     int m_choice = 0; ///< counts the choices
     bool m_hasPackFailed = false;
     bool m_lacksIcon = false;
-    bool m_isIconPicked = false; ///< since the pack was chosen
+    bool m_isIconPicked = false; ///< by the player, since the pack was chosen
 };

@@ -27,7 +27,7 @@ void PackView::paintEvent(QPaintEvent* event)
     paintInfoLabel(painter, viewport()->rect(), text, palette());
 }
 
-/// New rows above do not push away the rows that the player looks at, nor the chosen one while it is in sight.
+/// Scrolls along with rows that are inserted above, so that visible rows and the chosen one stay in place.
 void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
 {
     ChoiceView::rowsInserted(parent, start, end);
@@ -38,6 +38,6 @@ void PackView::rowsInserted(const QModelIndex& parent, int start, int end)
     const bool pushesChosen = start <= chosen && chosen * rowHeight - addedHeight < top + viewport()->height();
     if (start * rowHeight >= top && !pushesChosen)
         return;
-    executeDelayedItemsLayout(); // makes room to scroll
+    executeDelayedItemsLayout(); // updates the scroll range
     verticalScrollBar()->setValue(top + addedHeight);
 }

@@ -3,7 +3,7 @@
 
 #include "ui/common/ChoiceView.h"
 
-/// Shows packs, or why there are none.
+/// A list of packs. When it is empty, a text says why.
 class PackView : public ChoiceView
 {
     Q_OBJECT
@@ -12,7 +12,7 @@ public:
     using ChoiceView::ChoiceView;
 
     void setTextForNone(const QString& text);
-    /// Empty while there are packs.
+    /// Returns the text of an empty list, or an empty string while there are packs.
     QString shownText() const;
 
 protected:

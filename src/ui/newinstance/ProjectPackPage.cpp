@@ -37,12 +37,12 @@ void ProjectPackPage::openedImpl()
 void ProjectPackPage::search(const QString& text)
 {
     const bool isFilteredAnew = m_filterPanel->changeMark();
-    m_filterPanel->getFilter(); // forgets the change
+    m_filterPanel->getFilter(); // resets the change mark
     m_packs->searchWithTerm(text, m_ui->sortByBox->currentData().toInt(), isFilteredAnew);
 }
 
-/// Tells the player once while the list stays empty, which says the same. Without a network, a box would else come at
-/// each pause in typing.
+/// Reports a failure only once while the list is empty, as the list shows the error, too. Otherwise, without a network,
+/// a message box would appear at each pause in typing.
 void ProjectPackPage::tellSearchFailure(int code)
 {
     if (!isOpen || (m_isFailureKnown && m_packs->rowCount() == 0))
@@ -78,14 +78,14 @@ void ProjectPackPage::loadDescription(const IndexedPack::Ptr& pack)
     const auto show = ifStillChosen([this](const IndexedPack::Ptr& filled) { showDescription(*filled); });
     const auto fail = ifStillChosen([this](const QString& reason, int) { reportFailure(reason); });
     m_descriptionRequest = m_packs->api().getExtraData({pack}, {show, fail});
-    m_descriptionRequest->setAskRetry(false); // the player only has to click again
+    m_descriptionRequest->setAskRetry(false); // the player can click the pack again to retry
     m_descriptionRequest->start();
 }
 
 void ProjectPackPage::loadVersions(const IndexedPack::Ptr& pack)
 {
     const auto list = ifStillChosen([this, pack] {
-        m_versionsRequest.reset(); // with an answer that can be long
+        m_versionsRequest.reset(); // frees the answer, which can be long
         listVersions(*pack);
     });
     const auto receive = [pack, list](QList<IndexedVersion>& versions) {

@@ -6,8 +6,8 @@
 
 class ProjectListModel;
 
-/// The packs of a mod platform, which is asked for everything: for a page of the list at a time, and for the chosen
-/// pack's description and versions. A panel filters both.
+/// The page for the modpacks of a mod platform, which searches and sorts them, and sends the list in pages. A panel
+/// filters the packs and their versions.
 class ProjectPackPage : public PackPage
 {
     Q_OBJECT
@@ -16,13 +16,13 @@ public:
     void openedImpl() override;
 
 protected:
-    /// `orders` are names, each with the index of the platform's sorting method that it stands for.
+    /// `orders` are the platform's sorting methods: their indexes and translated names.
     ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, ModPlatform::ResourceProvider provider,
                     const QString& cacheBase, const QList<std::pair<int, QString>>& orders);
 
-    /// Also asks the platform for the categories, which the panel offers.
+    /// Creates the filter panel, and loads the platform's categories into it.
     virtual std::unique_ptr<ModFilterWidget> createFilterPanel() const = 0;
-    /// Gets the code of `ProjectSearch::failed`. The list shows the failure, too.
+    /// Called with the HTTP status, or -1. The list shows the error, too.
     virtual void reportSearchFailure(int) {}
 
     void search(const QString& text) override;
@@ -38,8 +38,8 @@ private:
     void loadVersions(const ModPlatform::IndexedPack::Ptr& pack);
 
     ProjectListModel* const m_packs;
-    ModFilterWidget* m_filterPanel = nullptr;   ///< there once the page has been opened
-    bool m_isFailureKnown = false;              ///< to the player, who was told of the last search
-    Net::JsonRequest::Ptr m_descriptionRequest; ///< for the pack chosen last
+    ModFilterWidget* m_filterPanel = nullptr;   ///< null until the page is first opened
+    bool m_isFailureKnown = false;              ///< the player was told that the search has failed
+    Net::JsonRequest::Ptr m_descriptionRequest; ///< for the chosen pack
     Net::JsonRequest::Ptr m_versionsRequest;
 };

@@ -10,7 +10,7 @@ namespace Technic {
 
 namespace {
 
-/// The slug in a text that names a single pack. None for an ordinary search.
+/// Returns the slug if the term names a single pack, and nothing for an ordinary search.
 std::optional<QString> slugIn(const QString& term)
 {
     if (term.startsWith('#'))
@@ -50,13 +50,13 @@ QList<Modpack> readList(const QJsonObject& answer)
         const auto entry = Json::requireIsType<QJsonObject>(value);
         const auto name = Json::requireIsType<QString>(entry, "name");
         const auto slug = Json::requireIsType<QString>(entry, "slug");
-        if (slug != "vanilla") // the game alone
+        if (slug != "vanilla") // the game without a modpack
             packs.append(makePack(slug, name, entry["iconUrl"].toString()));
     }
     return packs;
 }
 
-/// An empty list when the service does not know the pack.
+/// Returns an empty list when the service does not know the pack.
 QList<Modpack> readSinglePack(const QJsonObject& answer)
 {
     if (answer.contains("error"))

@@ -9,15 +9,15 @@ namespace Technic {
 
 struct Modpack
 {
-    QString slug; ///< its name in addresses
+    QString slug; ///< the pack's name in URLs
     QString name;
     QString logoUrl; ///< may be empty
 };
 
-/// Where the service tells all about a pack.
+/// Returns the URL for the details of a pack.
 QString addressOf(const QString& slug);
 
-/// The packs that the service finds. Its answers have no pages.
+/// The packs that a search finds. The service sends all of them at once.
 class ListModel : public PackList<Modpack>
 {
     Q_OBJECT
@@ -25,8 +25,8 @@ class ListModel : public PackList<Modpack>
 public:
     explicit ListModel(QObject* parent);
 
-    /// An empty text finds the packs that many play now; "#" with a slug, or a pack's address at the service, finds
-    /// that pack. The same text again only repeats a search that has failed.
+    /// An empty term finds the packs that many play now; "#" with a slug, or a pack's URL at the service, finds that
+    /// pack. The same term again only retries a failed search.
     void searchWithTerm(const QString& term);
 
 protected:

@@ -60,7 +60,7 @@ void TechnicPage::ask(const QString& name, const QUrl& url, void (TechnicPage::*
     m_request->start();
 }
 
-/// Unless there is a version that the player can have all the same.
+/// Reports an unreadable answer, unless there is already a version that the player can install.
 void TechnicPage::reportUnreadable()
 {
     if (!m_ui->versionSelectionBox->currentData().isValid())
@@ -88,7 +88,7 @@ void TechnicPage::showDetails(const QJsonObject& details)
         askForBuilds();
 }
 
-/// Until they are known, the pack has only its own version.
+/// Loads the builds. Until then, the version box only has the pack's current version.
 void TechnicPage::askForBuilds()
 {
     const auto pack = packOf<Technic::Modpack>(chosenPack());
@@ -96,7 +96,7 @@ void TechnicPage::askForBuilds()
     ask("Technic::SolderMeta(" + pack.name + ')', address, &TechnicPage::showBuilds);
 }
 
-/// The newest first.
+/// Lists the builds, the newest first.
 void TechnicPage::showBuilds(const QJsonObject& answer)
 {
     try {

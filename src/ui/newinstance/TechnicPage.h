@@ -29,7 +29,7 @@ protected:
     QString iconName(const QModelIndex& row) const override;
 
 private:
-    /// Where the chosen pack comes from: one archive, or a server with builds of it.
+    /// The source of the chosen pack: one archive, or a Solder server with several builds.
     struct Source
     {
         QUrl url;
@@ -37,7 +37,7 @@ private:
         QString gameVersion;
     };
 
-    /// About the chosen pack, in place of what was asked before.
+    /// Sends a request about the chosen pack, and drops the previous one. `show` gets the answer.
     void ask(const QString& name, const QUrl& url, void (TechnicPage::*show)(const QJsonObject& answer));
     void reportUnreadable();
     void showDetails(const QJsonObject& details);

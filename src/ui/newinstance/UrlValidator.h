@@ -3,7 +3,7 @@
 
 #include <QValidator>
 
-/// Accepts links, and paths where something exists. It never stops anybody from typing.
+/// Accepts links and existing paths. Other texts are `Intermediate`, as the player may still be typing.
 class UrlValidator : public QValidator
 {
     Q_OBJECT
