@@ -6,9 +6,9 @@
 class PackProfile;
 class QWidget;
 
-/// Whether the player gives up the changes to a component of that name.
+/// Asks whether to discard the player's changes to the component called `name`.
 bool confirmReversion(QWidget* parent, const QString& name);
 
-/// Adds a component, or gives it another version, and begins to resolve the list. Asks before that drops changes of the
-/// player's, and tells of a failure. False when the component is as it was.
+/// Adds a component or changes its version, and starts resolving the components. Asks before the player's changes are
+/// lost, and shows an error on failure. Returns false if nothing was changed.
 bool changeComponentVersion(QWidget* parent, PackProfile* components, const QString& uid, const QString& version);

@@ -16,7 +16,7 @@ using ExportToModList::Formats;
 
 namespace {
 
-/// As in the combo box: the formats of `ExportToModList`, then the player's template.
+/// In the order of the combo box: the formats of `ExportToModList`, then the player's template.
 struct ModListFormat
 {
     const char* extension;
@@ -157,7 +157,7 @@ void ExportToModListDialog::save(const QString& path)
         FS::write(path, m_ui->finalText->toPlainText().toUtf8());
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Failed to save mod list file :" << error.what();
-        // This dialog closes at once.
+        // The box belongs to the parent window, as this dialog is closing.
         CustomMessageBox::showError(parentWidget(), tr("Error"), error.what());
     }
 }

@@ -12,21 +12,21 @@ namespace Ui {
 class ExportToModListDialog;
 }
 
-/// Shows a list of mods, sorted by name, in one of several formats, or by a template of the player, to copy or to save.
+/// Exports a list of mods, sorted by name, in a format or template of the player's choice. Copies or saves the text.
 class ExportToModListDialog : public Dialog
 {
     Q_OBJECT
 
 public:
-    /// `name` is that of the instance. The mods have to outlive the dialog.
+    /// `name` is the instance's name. The mods must outlive the dialog.
     ExportToModListDialog(const QString& name, const QList<Mod*>& mods, QWidget* parent = nullptr);
     ~ExportToModListDialog() override;
 
-    /// Saves before it closes, when the player accepts. Stays open when no file was chosen.
+    /// Saves the list if the player accepts. The dialog stays open if no file was chosen.
     void done(int result) override;
 
 public slots:
-    /// To be called when the mods tell more of themselves than before.
+    /// Updates the list. Called when more details of the mods are known.
     void triggerImp();
 
 private slots:
@@ -35,7 +35,7 @@ private slots:
     void copy();
 
 private:
-    /// Something that can be told of a mod: a box to check for the formats, and a button to press for the template.
+    /// A detail of a mod: its check box for the formats, and the button that inserts its placeholder into the template.
     struct Choice
     {
         ExportToModList::Detail detail;
@@ -56,6 +56,6 @@ private:
     const std::unique_ptr<Ui::ExportToModListDialog> m_ui;
     const QString m_name;
     const QList<Mod*> m_mods;
-    int m_format = 0;              ///< as in the combo box
-    bool m_hasOwnTemplate = false; ///< which no example replaces any more
+    int m_format = 0;              ///< index in the combo box
+    bool m_hasOwnTemplate = false; ///< the player has edited the template, so no example replaces it
 };

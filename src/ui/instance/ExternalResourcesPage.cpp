@@ -39,7 +39,7 @@ ExternalResourcesPage::ExternalResourcesPage(BaseInstance* instance, ResourceFol
 ExternalResourcesPage::~ExternalResourcesPage()
 {
     saveColumns();
-    delete m_ui->treeView; // while this page can still take its last signals
+    delete m_ui->treeView; // before the members that handle its last signals
 }
 
 void ExternalResourcesPage::setUpList()
@@ -66,7 +66,7 @@ void ExternalResourcesPage::setUpColumns()
     connect(titles, &QWidget::customContextMenuRequested, this, &ExternalResourcesPage::ShowHeaderContextMenu);
     m_model->loadColumns(m_ui->treeView);
 
-    // Each save writes a file, and a width changes with every step of the mouse.
+    // Saves after a pause, as each save writes a file, and the width changes with every step of the mouse.
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(300ms);
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { m_model->saveColumns(m_ui->treeView); });
@@ -101,7 +101,7 @@ void ExternalResourcesPage::connectList()
             if (isOpen)
                 install(paths);
         },
-        Qt::QueuedConnection); // the other program waits for the end of the drop
+        Qt::QueuedConnection); // the program that drags the files waits for the end of the drop
     connect(m_model, &ResourceFolderModel::toggleFailed, this, [this](const QStringList& paths) {
         const bool hasFolder = std::ranges::any_of(paths, [](const QString& path) { return QFileInfo(path).isDir(); });
         const QString reason = hasFolder ? "\n\n" + tr("Folders cannot be disabled.") : QString();
@@ -133,9 +133,9 @@ void ExternalResourcesPage::connectActions()
 void ExternalResourcesPage::openedImpl()
 {
     ToolBarPage::openedImpl();
-    m_model->fitColumns(m_ui->treeView); // the window may have another font than the page when it was made
+    m_model->fitColumns(m_ui->treeView); // the font may have changed since the page was made
     m_saveTimer.stop();
-    if (m_model->size() > 0) // read when the page was open before
+    if (m_model->size() > 0) // the files were read when the page was open before
         showHeaderInfo();
     m_model->startWatching();
 }
@@ -154,7 +154,7 @@ void ExternalResourcesPage::retranslate()
     showHeaderInfo();
 }
 
-/// If they have changed since the last time.
+/// Saves the columns if they have changed since the last time.
 void ExternalResourcesPage::saveColumns()
 {
     if (!m_saveTimer.isActive())
@@ -163,7 +163,7 @@ void ExternalResourcesPage::saveColumns()
     m_model->saveColumns(m_ui->treeView);
 }
 
-/// The selection model's own list would look at every cell, and with hundreds of files that is felt.
+/// `QItemSelectionModel::selectedRows` is not used, as it checks every cell, which is slow with hundreds of files.
 QModelIndexList ExternalResourcesPage::selectedRows() const
 {
     QModelIndexList rows;
@@ -209,7 +209,7 @@ QString ExternalResourcesPage::extraHeaderInfoString() const
                                : tr(" (%1 installed)").arg(m_model->size());
 }
 
-/// New files get their names one after the other. Nobody could hit a row that moved with each of them.
+/// Sorts the list once all new files have been read. Otherwise the rows would move with each of them.
 void ExternalResourcesPage::sortWhenRead()
 {
     if (m_filterModel->dynamicSortFilter() || m_model->hasPendingParseTasks())
@@ -224,7 +224,7 @@ void ExternalResourcesPage::showHeaderInfo()
         headerInfoHandler(id(), extraHeaderInfoString());
 }
 
-/// The details take room from the list when they open. No row may move away between the two clicks of a double click.
+/// Shows the details after a pause, as they shrink the list. No row may move between the two clicks of a double click.
 void ExternalResourcesPage::showSoon()
 {
     const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
@@ -233,12 +233,12 @@ void ExternalResourcesPage::showSoon()
 
 void ExternalResourcesPage::showCurrent()
 {
-    updateActions(); // some depend on what is known of the file
+    updateActions(); // some actions depend on the details of the file
     const QModelIndex current = m_ui->treeView->currentIndex();
     const QModelIndex previous = std::exchange(m_shownRow, current);
     if (!current.isValid())
         m_ui->frame->clear();
-    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the focus alone makes the first row the current one
+    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the first row gets current with the focus
         updateFrame(current, previous);
 }
 
@@ -249,10 +249,10 @@ void ExternalResourcesPage::updateFrame(const QModelIndex& current, const QModel
 
 void ExternalResourcesPage::filterTextChanged(const QString& newContents)
 {
-    // Passed as a text: a `QRegularExpression` would bring its own case sensitivity. An expression that is not complete
-    // yet finds nothing, instead of a warning for each row.
+    // Passes a string, as a `QRegularExpression` would bring its own case sensitivity. An incomplete expression matches
+    // nothing, which avoids a warning for each row.
     m_filterModel->setFilterRegularExpression(QRegularExpression(newContents).isValid() ? newContents : "(?!)");
-    // The row that was chosen among a few may be out of sight among all.
+    // Scrolls to the selected row, which may be out of sight when the list gets longer.
     ModListView* const list = m_ui->treeView;
     if (list->selectionModel()->hasSelection())
         list->scrollTo(list->currentIndex());
@@ -288,7 +288,7 @@ void ExternalResourcesPage::addItem()
     const QString filter = m_fileFilter.isEmpty() ? QString() : m_fileFilter.arg(displayName());
     const QString folder = AppServices::instance()->settings()->get("CentralModsDir").toString();
     const QStringList paths = FileDialogs::chooseFiles({this, helpPage(), title, filter, folder});
-    if (!paths.isEmpty()) // none also when this page is gone
+    if (!paths.isEmpty()) // also empty when this page was deleted
         install(paths);
 }
 

@@ -16,8 +16,8 @@ namespace Ui {
 class ExternalResourcesPage;
 }
 
-/// What lies in one folder of an instance, such as its mods, with all that can be done to it. A derived page says what
-/// the folder holds, and puts more of the actions of the form onto the bar.
+/// The page for one folder of an instance, such as its mods. A derived class says what the folder contains, and adds
+/// more of the form's actions to the tool bar.
 class ExternalResourcesPage : public ToolBarPage
 {
     Q_OBJECT
@@ -25,9 +25,9 @@ class ExternalResourcesPage : public ToolBarPage
 public:
     ~ExternalResourcesPage() override;
 
-    /// Which files "Add File" offers; "%1" stands for the name of the page. Without one, all.
+    /// Sets the file filter of "Add File", with "%1" for the name of the page. By default, all files are offered.
     void setFileFilter(const QString& pattern) { m_fileFilter = pattern; }
-    /// How many there are, for behind the title.
+    /// Returns the number of files, which is shown after the title.
     QString extraHeaderInfoString() const;
 
     void openedImpl() override;
@@ -42,12 +42,12 @@ protected:
 
 protected slots:
     virtual void updateActions();
-    /// Shows the current row, which is a valid one, below the list. Both are rows of the view. Called once for all
-    /// changes of a moment, and again when the row gets other details.
+    /// Shows the details of `current`, a valid index of the view, below the list. Called once after several quick
+    /// changes, and again when the row's details change.
     virtual void updateFrame(const QModelIndex& current, const QModelIndex& previous);
     virtual void addItem();
     void removeItem();
-    /// `selection` has rows of the folder's list, and follows them while the player is asked something.
+    /// `selection` contains rows of `m_model`, and follows them while the player is asked something.
     virtual void removeItems(const QItemSelection& selection);
     virtual void enableItem();
     virtual void disableItem();
@@ -56,13 +56,13 @@ protected slots:
     virtual void viewConfigs();
 
 protected:
-    /// What is selected in the view, as rows of the folder's list.
+    /// Returns the rows of `m_model` that are selected in the view.
     QItemSelection selection() const;
-    /// The same as indexes of the first column. They only count until the list changes.
+    /// Returns the selected rows as indexes of `m_model`. They are only valid until the list changes.
     QModelIndexList selectedRows() const;
-    /// The row of the folder's list behind one of the view.
+    /// Converts an index of the view to a row of `m_model`.
     int sourceRow(const QModelIndex& index) const;
-    /// To be called after the last question. Tells the player what could not be deleted.
+    /// Deletes the files without a question. Shows an error for those that could not be deleted.
     void deleteResources(const QItemSelection& selection);
 
     BaseInstance* const m_instance;
@@ -91,7 +91,7 @@ private:
 
     QString m_fileFilter;
     int m_selectedCount = 0;
-    QPersistentModelIndex m_shownRow; ///< below the list
+    QPersistentModelIndex m_shownRow; ///< the row whose details are shown
     QTimer m_showTimer;
     QTimer m_saveTimer;
 };

@@ -16,7 +16,7 @@ constexpr int mostThumbnails = 512; // of 256 KiB each
 constexpr auto pauseBetweenNews = 100ms;
 const QString hiddenSuffix = ".png";
 
-/// Null when the file is no picture, or one that would take too long.
+/// Returns a null image when the file is no picture, or takes too long to read.
 QImage makeThumbnail(const QString& path)
 {
     const QSize bounds(thumbnailSize, thumbnailSize);
@@ -86,7 +86,7 @@ bool FilterModel::setData(const QModelIndex& index, const QVariant& value, int r
         return false;
     if (value == index.data(role))
         return true;
-    // Without this, the list would not sort the new name into its place.
+    // Makes the list sort the new name into its place.
     files->setNameFilterDisables(true);
     files->setNameFilterDisables(false);
     const QString oldPath = index.data(QFileSystemModel::FilePathRole).toString();
@@ -102,7 +102,7 @@ void FilterModel::refreshThumbnails()
     for (const QString& path : m_thumbnails.keys()) {
         const Version version(path);
         if (!version.written.isValid())
-            m_thumbnails.remove(path); // the next file of this name is another one
+            m_thumbnails.remove(path); // a new file of this name is another picture
         else if (version != m_thumbnails.object(path)->version)
             queueThumbnail(path);
     }
@@ -118,7 +118,7 @@ void FilterModel::queueThumbnail(const QString& path)
         const QImage picture = makeThumbnail(path);
         QMetaObject::invokeMethod(this, [=, this] { takeThumbnail(path, picture, version); });
     };
-    // The pictures that the player scrolled to last are read first.
+    // Newer requests have priority, as the player has scrolled to those pictures last.
     m_threads.start(work, int(std::chrono::steady_clock::now().time_since_epoch() / 100ms));
 }
 
@@ -129,12 +129,12 @@ void FilterModel::takeThumbnail(const QString& path, const QImage& picture, cons
         qDebug() << "Error loading screenshot (perhaps too large?):" << path;
     const QIcon icon = picture.isNull() ? m_placeholder : QIcon(QPixmap::fromImage(picture));
     m_thumbnails.insert(path, new Thumbnail{icon, version});
-    if (version != Version(path)) // it was written to meanwhile
+    if (version != Version(path)) // the file has changed
         queueThumbnail(path);
     announce();
 }
 
-/// Tells of several pictures at a time, because the view then asks for all pictures in sight.
+/// Emits `dataChanged` for several thumbnails at a time, as the view then requests all visible ones.
 void FilterModel::announce()
 {
     m_hasNews = m_pause.isActive();

@@ -9,7 +9,7 @@
 #include <QThreadPool>
 #include <QTimer>
 
-/// The screenshots in a `QFileSystemModel`, with their pictures and without ".png" behind their names.
+/// Adds thumbnails to the screenshots in a `QFileSystemModel`, and hides the ".png" of their names.
 class FilterModel : public QIdentityProxyModel
 {
     Q_OBJECT
@@ -18,19 +18,19 @@ public:
     explicit FilterModel(QObject* parent = nullptr);
     ~FilterModel() override;
 
-    /// A list view selects all columns when it selects all.
+    /// One column, as "select all" in a list view selects every column.
     int columnCount(const QModelIndex& /*parent*/ = {}) const override { return 1; }
-    /// A picture is read when it is first asked for. Until then an icon stands in.
+    /// Loads a thumbnail when it is first requested. Returns a placeholder until then.
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
     /// Renames the file.
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
 
 public slots:
-    /// Files have changed: reads their pictures again. The old ones stay until then.
+    /// Reloads the thumbnails of changed files. The old ones are shown until then.
     void refreshThumbnails();
 
 private:
-    /// Tells whether a file is still the same.
+    /// Detects whether a file has changed.
     struct Version
     {
         explicit Version(const QString& path);
@@ -50,9 +50,9 @@ private:
     void announce();
 
     const QIcon m_placeholder;
-    QCache<QString, Thumbnail> m_thumbnails; ///< by path; those that were not asked for lately go
+    QCache<QString, Thumbnail> m_thumbnails; ///< by path; the least recently used are dropped
     QSet<QString> m_queued;
     QTimer m_pause;
     bool m_hasNews = false;
-    QThreadPool m_threads; ///< the last member: its end waits for work that uses the others
+    QThreadPool m_threads; ///< the last member, as its destructor waits for work that uses the others
 };

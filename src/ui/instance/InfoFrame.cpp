@@ -20,8 +20,8 @@ namespace {
 
 constexpr QSize infoImageSize(64, 64);
 constexpr int maxShownLength = 290;
-constexpr int maxMarkupLength = 20'000; ///< in which the shown part lies. More only takes time.
-constexpr int maxOpenTags = 100; ///< for each one more, the layout of a text takes longer than for the one before
+constexpr int maxMarkupLength = 20'000; ///< the shown part is within this length; reading more only takes time
+constexpr int maxOpenTags = 100;        ///< layout time grows faster than the number of open tags
 const QString linkToFullText = R"(<a href="#mod_desc">...</a>)";
 
 QString linked(const QString& address, const QString& html)
@@ -64,7 +64,7 @@ QString licensesOf(const Mod& mod)
     return lines.join('\n');
 }
 
-/// Without empty lines.
+/// Removes empty lines.
 QString compacted(const QString& html)
 {
     static const QRegularExpression lineBreaks("\n+");
@@ -76,7 +76,7 @@ QString withLineBreaks(QString html)
     return html.replace('\n', "<br>");
 }
 
-/// Its first `length` letters, or fewer where that would leave half a tag or half an escaped letter.
+/// Returns the first `length` characters, or fewer where that would cut a tag or an escaped character.
 QString cutHtml(const QString& html, qsizetype length)
 {
     for (const auto& [first, last] : {std::pair('<', '>'), std::pair('&', ';')}) {
@@ -92,7 +92,7 @@ void showLinksAsToolTips(QLabel* label)
     QObject::connect(label, &QLabel::linkHovered, label, [label](const QString& link) {
         const QUrl url(link);
         if (url.isValid() && (url.scheme() == "http" || url.scheme() == "https"))
-            label->setToolTip(url.toDisplayString()); // in which nothing looks like markup
+            label->setToolTip(url.toDisplayString()); // a URL never looks like HTML
     });
 }
 
@@ -197,12 +197,12 @@ void InfoFrame::updateHiddenState()
 {
     const bool hasDetails =
         !m_ui->descriptionLabel->isHidden() || !m_ui->licenseLabel->isHidden() || !m_ui->issueTrackerLabel->isHidden();
-    if (hasDetails) // from then on all rows get the same room, or the list above would jump
+    if (hasDetails) // keeps this height for all rows, or the list above would jump
         setMinimumHeight(maximumHeight());
     setHidden(!hasDetails && m_ui->nameLabel->isHidden());
 }
 
-/// One window serves all texts.
+/// Shows a whole text. All texts share one window.
 void InfoFrame::openFullText(const QString& html)
 {
     if (!m_currentBox) {

@@ -17,8 +17,8 @@ namespace Ui {
 class InfoFrame;
 }
 
-/// What a list tells about its current row: a picture, a name, a description, a licence and where to report issues.
-/// Hidden while it has nothing to say. Long texts are cut, and shown whole in a window of their own.
+/// Shows details of a list's current row: picture, name, description, licence and issue tracker. Hidden while there are
+/// none. Long texts are shortened, with a link to the whole text.
 class InfoFrame : public QFrame
 {
     Q_OBJECT
@@ -27,12 +27,12 @@ public:
     explicit InfoFrame(QWidget* parent = nullptr);
     ~InfoFrame() override;
 
-    // These take HTML: whatever comes from outside is escaped before. An empty text hides its line.
+    // These take HTML: callers escape texts from outside. An empty text hides its line.
     void setName(const QString& html = {});
     void setDescription(const QString& html = {});
     void setLicense(const QString& html = {});
     void setIssueTracker(const QString& html = {});
-    /// A null picture hides it.
+    /// A null `image` hides the picture.
     void setImage(const QPixmap& image = {});
     void clear();
 
@@ -42,7 +42,7 @@ public:
     void updateWithTexturePack(const TexturePack& pack);
     void updateWithDataPack(const DataPack& pack);
 
-    /// HTML for the codes with which the game formats its texts, such as "§a". It escapes nothing.
+    /// Converts the game's formatting codes, such as "§a", to HTML. Does not escape the text.
     static QString renderColorCodes(const QString& text);
 
 private:
@@ -52,7 +52,7 @@ private:
     void openFullText(const QString& html);
 
     const std::unique_ptr<Ui::InfoFrame> m_ui;
-    // What was cut; empty while the whole text is there.
+    // The whole texts of the lines that are shortened; otherwise empty.
     QString m_fullDescription;
     QString m_fullLicense;
     QPointer<Dialog> m_currentBox;

@@ -7,8 +7,8 @@
 
 class PackProfile;
 
-/// Adds a mod loader to an instance's components, or changes its version. Other loaders stay: the components tell which
-/// of them do not go together.
+/// Adds a mod loader to an instance's components, or changes its version. Other loaders stay, and the list of
+/// components shows which ones conflict.
 class InstallLoaderDialog : public InstallVersionDialog
 {
     Q_OBJECT

@@ -23,6 +23,6 @@ InstallLoaderPage::InstallLoaderPage(const ModPlatform::ModLoader& loader, const
 
 void InstallLoaderPage::openedImpl()
 {
-    if (!std::exchange(m_loaded, true)) // the index keeps the list as long as it lives
+    if (!std::exchange(m_loaded, true)) // the metadata index owns the list
         initialize(AppServices::instance()->metadataIndex()->get(m_loader.uid).get());
 }

@@ -9,7 +9,7 @@
 
 class PackProfile;
 
-/// The versions of one mod loader that go with an instance's game.
+/// Lists the versions of one mod loader that fit an instance's game version.
 class InstallLoaderPage : public VersionSelectWidget, public BasePage
 {
     Q_OBJECT

@@ -7,7 +7,7 @@
 
 class BaseInstance;
 
-/// What can be seen and changed of one instance.
+/// Creates the pages for one instance.
 class InstancePageProvider : public QObject, public BasePageProvider
 {
     Q_OBJECT

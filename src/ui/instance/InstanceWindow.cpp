@@ -112,7 +112,7 @@ void InstanceWindow::updateButtons()
                                                             : tr("Launch the instance"));
     m_killButton->setEnabled(m_instance->isRunning());
 
-    // Later, as a click in the old menu may have led here.
+    // Not deleted at once, as a click in the old menu may have led here.
     if (QMenu* old = m_launchButton->menu())
         old->deleteLater();
     auto* menu = new QMenu(this);

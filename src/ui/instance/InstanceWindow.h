@@ -11,8 +11,8 @@ class PageContainer;
 class QPushButton;
 class QToolButton;
 
-/// Where an instance is edited and its game is watched. Shows itself, and deletes itself when it is closed. It closes
-/// without a question when its instance vanishes; its pages, which use the instance, go at once then.
+/// The window for editing an instance and reading its log. Opens itself, and is deleted when it is closed. When the
+/// instance is deleted, the pages are deleted at once, and the window closes without a question.
 class InstanceWindow : public QMainWindow, public BasePageContainer
 {
     Q_OBJECT
@@ -21,7 +21,7 @@ public:
     explicit InstanceWindow(BaseInstance* instance, QWidget* parent = nullptr);
     ~InstanceWindow() override;
 
-    /// Null when the instance has none.
+    /// Returns null when the instance has no open window.
     static InstanceWindow* find(const QString& instanceId);
 
     bool selectPage(const QString& pageId) override;
@@ -30,7 +30,7 @@ public:
     void refreshContainer() override;
     bool requestClose() override;
 
-    /// Applies every page, until one refuses.
+    /// Applies all pages, but stops and returns false when one refuses.
     bool saveAll();
     QString instanceId() const { return m_instanceId; }
 
@@ -50,13 +50,13 @@ private:
     void retranslate();
     void updateTitle();
     void updateButtons();
-    /// Nobody edits what an update replaces.
+    /// Disables the pages that could change the instance during an update.
     void updatePages();
 
     const QPointer<BaseInstance> m_instance;
-    const QString m_instanceId; ///< still known when the instance is gone
+    const QString m_instanceId; ///< still valid when the instance was deleted
     bool m_isRunning;
-    PageContainer* m_container; ///< null once the instance is gone, and so are the buttons
+    PageContainer* m_container; ///< null after the instance was deleted; owns the buttons
     QPushButton* m_helpButton = nullptr;
     QToolButton* m_launchButton = nullptr;
     QPushButton* m_killButton = nullptr;

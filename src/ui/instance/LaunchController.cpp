@@ -42,7 +42,7 @@ bool supportsMicrosoft()
     return AppServices::instance()->capabilities().testFlag(AppServices::SupportsMSA);
 }
 
-/// With "%1" for the account's name. Empty when the account can play, if only offline.
+/// Returns why the player has to sign in again, with "%1" for the account's name. Empty for an account that can play.
 QString reasonToSignInAgain(AccountState state)
 {
     switch (state) {
@@ -59,7 +59,7 @@ QString reasonToSignInAgain(AccountState state)
     }
 }
 
-/// The system asks the player to open the key store, in a window that may lie behind ours.
+/// Tells the player to unlock the key store, as the system's window for that may be behind ours.
 class KeyStoreOpening : public Task
 {
 public:
@@ -155,7 +155,7 @@ void LaunchController::decideAccount()
     if (!m_accountToUse && accounts->count() > 0) {
         ProfileSelectDialog dialog(tr("Which account would you like to use?"), ProfileSelectDialog::GlobalDefaultCheck,
                                    m_parentWidget);
-        dialog.exec(); // always ends as rejected
+        dialog.exec(); // the result is always `Rejected`
         m_accountToUse = dialog.selectedAccount();
         if (m_accountToUse && dialog.useAsGlobalDefault())
             accounts->setDefaultAccount(m_accountToUse);
@@ -167,7 +167,7 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
     if (!m_accountToUse)
         return LaunchDecision::Continue;
     MinecraftAccount& account = *m_accountToUse;
-    // To play offline takes no sign-in, so nobody waits for one, and it does not matter how the last one ended.
+    // Offline play needs no sign-in, so there is nothing to wait for, and the last sign-in may have failed.
     if (m_wantedMode == LaunchMode::Offline || account.accountData()->type == AccountType::Offline) {
         m_actualMode = LaunchMode::Offline;
         return LaunchDecision::Continue;
@@ -186,10 +186,10 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
 
 bool LaunchController::refreshAccount()
 {
-    return waitFor(m_accountToUse->sharedRefresh()); // another launch may wait for it, too
+    return waitFor(m_accountToUse->sharedRefresh()); // another launch may be waiting for the same refresh
 }
 
-/// False when the player does not want to wait for its end.
+/// Runs the task with a progress dialog. Returns false when the player aborts.
 bool LaunchController::waitFor(const Task::Ptr& task)
 {
     task->start();
@@ -233,7 +233,7 @@ bool LaunchController::reauthenticateAccount(const QString& reason)
     return true;
 }
 
-/// Gives the player a name, which the account then learns from the services. False when the launch has ended.
+/// Asks for a player name, and loads the new profile into the account. Returns false if the launch has ended.
 bool LaunchController::setUpProfile()
 {
     ProfileSetupDialog dialog(m_accountToUse, m_parentWidget);
@@ -248,7 +248,7 @@ bool LaunchController::setUpProfile()
     return true;
 }
 
-/// Nothing when the player has cancelled.
+/// Returns nothing when the player cancels.
 std::optional<QString> LaunchController::askOfflineName(const QString& suggestion)
 {
     QString title = tr("Player name");
@@ -303,13 +303,13 @@ void LaunchController::launchInstance()
         if (isRunning())
             emitFailed(tr("The instance has been removed."));
     };
-    // Queued, as the instance may be deleting its launch, and is half gone then.
+    // Queued, as the instance may be in its destructor when it deletes the launch.
     connect(m_launchTask, &QObject::destroyed, this, onRemoved, Qt::QueuedConnection);
     prependDiagnostics();
     m_launchTask->start();
 }
 
-/// The game log begins with the output of these steps. The step that is put in front last runs first.
+/// Adds the steps whose output begins the game log. The step that is prepended last runs first.
 void LaunchController::prependDiagnostics()
 {
     const bool isOnline = m_actualMode == LaunchMode::Normal;
@@ -362,7 +362,7 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
     box->exec();
     if (!alive || !isRunning() || !m_launchTask)
         return;
-    profiler->disconnect(this); // from now on its crash is no reason to end the game
+    profiler->disconnect(this); // a crash of the profiler no longer ends the launch
     m_launchTask->proceed();
 }
 
@@ -370,7 +370,7 @@ void LaunchController::failProfiling(QWidget* parent, const QString& title, cons
 {
     if (m_launchTask)
         m_launchTask->disconnect(this); // the launch may end meanwhile, for another reason
-    // The player is told before the launch ends, as the launcher may end with its last launch.
+    // Shows the error before the launch ends, as the launcher may quit with its last launch.
     const QPointer<LaunchController> alive(this);
     CustomMessageBox::plain(parent, title, text, QMessageBox::Critical)->exec();
     if (!alive || !isRunning())
@@ -389,10 +389,10 @@ void LaunchController::failWithMessage(const QString& reason)
 void LaunchController::onProgressRequested(Task* task)
 {
     const QPointer<Task> step(task);
-    m_launchTask->proceed(); // which may bring the launch to its end
+    m_launchTask->proceed(); // may end the launch
     if (!step || step->isFinished())
         return;
-    // Nothing waits here: a shortcut may start the game while an instance is being made, which goes on meanwhile.
+    // Doesn't wait for the dialog: while an instance is being created, a nested event loop would hold that up.
     auto* const dialog = new ProgressDialog(m_parentWidget);
     dialog->setSkipButton(true, tr("Abort"));
     dialog->openWithTask(step);
@@ -416,7 +416,7 @@ bool LaunchController::abort()
         return true;
     if (!m_launchTask->canAbort())
         return false;
-    const QPointer<LaunchTask> launch = m_launchTask; // we may be gone before the player answers
+    const QPointer<LaunchTask> launch = m_launchTask; // `this` may be deleted before the player answers
     const QString warning = tr("This can cause the instance to get corrupted and should only be used if "
                                "Minecraft is frozen for some reason");
     return CustomMessageBox::confirm(m_parentWidget, tr("Kill Minecraft?"), warning, QMessageBox::Question,

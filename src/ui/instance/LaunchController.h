@@ -17,8 +17,8 @@ class BaseProfilerFactory;
 class LaunchTask;
 struct AuthSession;
 
-/// One launch, from the player's wish to the end of the game: settles with which account, shows the log, waits for a
-/// profiler. It is used once. Its instance may vanish meanwhile, which ends it, too.
+/// Controls one launch, from the player's click to the end of the game: chooses the account, shows the log, and waits
+/// for a profiler. Each object is used once. The launch ends when the instance is deleted.
 class LaunchController : public Task
 {
     Q_OBJECT
@@ -26,15 +26,15 @@ class LaunchController : public Task
 public:
     explicit LaunchController(const LaunchRequest& request);
 
-    /// Null once that has vanished.
+    /// Null after the instance was deleted.
     BaseInstance* instance() const { return m_instance; }
-    /// Null to start without one.
+    /// Null starts the game without a profiler.
     void setProfiler(std::shared_ptr<BaseProfilerFactory> profiler) { m_profiler = std::move(profiler); }
-    /// For questions. It may change while the launch goes on.
+    /// Sets the parent of message boxes. It can change during the launch.
     void setParentWidget(QWidget* widget) { m_parentWidget = widget; }
 
 public slots:
-    /// Asks the player before a game is killed. Until there is one, the launch goes on: its own dialogs end it.
+    /// Asks for confirmation, and kills the game. Does nothing during the sign-in, which has its own dialogs to cancel.
     bool abort() override;
 
 protected:
@@ -68,11 +68,11 @@ private:
     const LaunchMode m_wantedMode;
     const std::shared_ptr<MinecraftTarget> m_targetToJoin;
     MinecraftAccount::Ptr m_accountToUse;
-    const QString m_offlineName; ///< the player is asked when it is empty
+    const QString m_offlineName; ///< if empty, the player is asked for a name
 
     LaunchMode m_actualMode = LaunchMode::Normal;
     std::shared_ptr<BaseProfilerFactory> m_profiler;
     QPointer<QWidget> m_parentWidget;
     std::shared_ptr<AuthSession> m_session;
-    QPointer<LaunchTask> m_launchTask; ///< the instance owns it
+    QPointer<LaunchTask> m_launchTask; ///< owned by the instance
 };

@@ -36,7 +36,7 @@ LogDisplay::LogDisplay(const Widgets& widgets, QWidget* page)
 
 void LogDisplay::connectSwitches()
 {
-    // Only clicks count: what the page itself sets comes from the model.
+    // Uses `clicked`, as `modelStateToUI` also toggles the boxes, with values that are already in the model.
     connect(m_widgets.track, &QCheckBox::clicked, this, [this](bool checked) {
         if (m_model)
             m_model->suspend(!checked);
@@ -68,7 +68,7 @@ void LogDisplay::connectSearch(QWidget* page)
 
 void LogDisplay::setModel(LogModel* model)
 {
-    m_widgets.view->setModel(nullptr); // so that it is drawn once
+    m_widgets.view->setModel(nullptr); // so that the view is only filled once
     m_model = model;
     m_proxy->setSourceModel(model);
     if (model)

@@ -10,8 +10,7 @@ class QCheckBox;
 class QLineEdit;
 class QPushButton;
 
-/// What all pages with a log have around it: the console font, the switches, which stay with the log model, and the
-/// search with its keys.
+/// What all pages with a log have: the console font, the search, and check boxes whose state the log model keeps.
 class LogDisplay : public QObject
 {
     Q_OBJECT
@@ -19,7 +18,7 @@ class LogDisplay : public QObject
 public:
     struct Widgets
     {
-        /// The forms of all pages name them alike.
+        /// The forms of all pages use the same names for these widgets.
         template <typename Form>
         static Widgets of(const Form& form)
         {
@@ -38,9 +37,9 @@ public:
 
     LogDisplay(const Widgets& widgets, QWidget* page);
 
-    /// Null for none. The model before must still be there.
+    /// `model` may be null. The previous model must still exist.
     void setModel(LogModel* model);
-    /// Instead of a log.
+    /// Shows a text instead of a log.
     void showText(const QString& text);
 
     void modelStateToUI(const LogModel& model);

@@ -4,8 +4,8 @@
 #include <QFont>
 #include <QIdentityProxyModel>
 
-/// Gives the lines of a log model their font and the colours of their levels.
-/// Nothing may be logged in here: the launcher's own log is shown through it, and would get another line for each.
+/// Adds the font and the colours of the levels to the lines of a log model. This class must not log anything, as the
+/// launcher's own log is shown with it, and each line would add another one.
 class LogFormatProxyModel : public QIdentityProxyModel
 {
     Q_OBJECT

@@ -76,7 +76,7 @@ void LogPage::on_btnPaste_clicked()
 {
     if (!m_model)
         return;
-    // Another launch may begin while the player is asked, and this page may go.
+    // Keeps the model alive: another launch may begin, or this page may be deleted, while the player is asked.
     const shared_qobject_ptr<LogModel> model = m_model;
     model->append(MessageLevel::Launcher, tr("Log upload triggered at: %1").arg(now()));
     const std::optional<QString> link = LogUpload::run(this, tr("Minecraft Log"), model->toPlainText());

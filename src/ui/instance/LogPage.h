@@ -12,7 +12,7 @@ namespace Ui {
 class LogPage;
 }
 
-/// The log of an instance's newest launch, as it grows and after the game has ended.
+/// Shows the log of an instance's latest launch, while the game is running and afterwards.
 class LogPage : public QWidget, public BasePage
 {
     Q_OBJECT
@@ -37,6 +37,6 @@ private:
 
     const std::unique_ptr<Ui::LogPage> m_ui;
     LogDisplay* m_display;
-    shared_qobject_ptr<LogModel> m_model; ///< the launch may go before the page
-    QString m_movedTo;                    ///< the file with the log, when it is no longer here
+    shared_qobject_ptr<LogModel> m_model; ///< kept alive, as the launch may be deleted first
+    QString m_movedTo;                    ///< the file to which the log was moved, if any
 };

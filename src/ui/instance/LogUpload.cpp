@@ -38,7 +38,7 @@ bool confirmUpload(const QString& name, const QString& host, QWidget* parent)
     return CustomMessageBox::confirm(parent, QObject::tr("Confirm Upload"), question, QMessageBox::Warning);
 }
 
-/// The text to upload, or nothing when the player would rather not.
+/// Returns the text to upload, or nothing when the player cancels.
 std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
 {
     const qsizetype lines = text.count('\n');
@@ -66,7 +66,7 @@ std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
     }
 }
 
-/// The link, which may be empty, or nothing when the upload did not succeed.
+/// Returns the link, which may be empty, or nothing when the upload has failed.
 std::optional<QString> upload(const QString& text, const QString& base, PasteUpload::PasteType type,
                               const QPointer<QWidget>& window)
 {
@@ -104,14 +104,14 @@ QString LogUpload::shortened(const QString& log)
     const QString rule(60, '-');
     const QStringList banner = {rule, "----------------------- Log truncated ----------------------", rule,
                                 "----- Middle portion omitted to fit " + logShare().name + " size limits ----", rule};
-    // The last piece is the empty one behind the end of the last line.
+    // The last element of `lines` is the empty text after the last line break.
     return lines.first(firstSharedLines).join('\n') + QString(10, '\n') + banner.join('\n') + QString(11, '\n') +
            lines.last(lastSharedLines + 1).join('\n');
 }
 
 std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, QString log)
 {
-    const QPointer window(parent); // it may close during the upload
+    const QPointer window(parent); // the parent may be deleted during the upload
     SettingsObject* settings = AppServices::instance()->settings();
     int type = settings->get("PastebinType").toInt();
     if (type < 0 || type >= int(PasteUpload::PasteTypes.size()))

@@ -7,17 +7,17 @@
 
 class QWidget;
 
-/// Gives a log to those who help the player.
+/// Shares a log with people who help the player.
 namespace LogUpload {
 
-/// Asks, uploads the log to the player's paste service and puts the link on the clipboard. Tells the player about each
-/// end, also when `parent` vanishes meanwhile. Nothing is returned when there is no link. `name` says which log it is.
+/// Asks for confirmation, uploads the log to the player's paste service, and copies the link to the clipboard. Shows
+/// the result, even if `parent` is deleted meanwhile. Returns nothing if there is no link. `name` is the log's name.
 std::optional<QString> run(QWidget* parent, const QString& name, QString log);
 
-/// Puts the log on the clipboard, without what tells of the player.
+/// Copies the log to the clipboard, without personal data.
 void copy(QString log);
 
-/// Leaves out the middle of a log that the log-sharing service would cut off at its end.
+/// Removes the middle of a log that is so long that the log-sharing service would cut off its end.
 QString shortened(const QString& log);
 
 } // namespace LogUpload

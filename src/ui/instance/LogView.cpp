@@ -6,10 +6,10 @@
 
 namespace {
 
-/// Longer lines are shown as several, because the layout of a word of millions of letters takes minutes.
+/// Longer lines are split, because the layout of a word of millions of letters takes minutes.
 constexpr qsizetype maxShownLength = 30'000;
 
-/// The state of a block that goes on with the line of the one before it.
+/// The `userState` of a text block that continues the line of the previous block.
 constexpr int isRestOfLine = 1;
 
 } // namespace
@@ -72,7 +72,7 @@ void LogView::setColorLines(bool colorLines)
     if (m_colorLines == colorLines)
         return;
     m_colorLines = colorLines;
-    if (!m_model) // another text may be shown
+    if (!m_model) // a plain text may be shown instead of a log
         return;
     const int place = verticalScrollBar()->value();
     repopulate();
@@ -116,7 +116,7 @@ int LogView::lookOf(const QModelIndex& line)
     return int(m_looks.size()) - 1;
 }
 
-/// Once the player has scrolled up, only the very end counts.
+/// Whether the view is scrolled to the end, with a tolerance of one line while it follows new lines.
 bool LogView::isAtEnd() const
 {
     const int below = verticalScrollBar()->maximum() - verticalScrollBar()->value();
@@ -132,7 +132,7 @@ void LogView::updateLines()
         scrollToBottom();
 }
 
-/// The lines in sight stay in place.
+/// Removes the lines that the model has dropped. The visible lines stay in place.
 void LogView::removeDroppedLines()
 {
     if (m_droppedRows == 0)
@@ -143,7 +143,7 @@ void LogView::removeDroppedLines()
             first = first.next();
         while (first.userState() == isRestOfLine);
     }
-    // The place is kept as a line within a block, because the lines above are counted anew, as far as they are wrapped.
+    // Keeps the scroll position as a line within a block, as the number of wrapped lines above changes.
     const QTextBlock top = firstVisibleBlock();
     const int lineInTop = verticalScrollBar()->value() - top.firstLineNumber();
     const int newNumber = top.blockNumber() - first.blockNumber();
@@ -166,7 +166,7 @@ void LogView::insertNewLines()
         insertLine(end, m_model->index(m_shownRows, 0));
     end.endEditBlock();
 
-    // A cursor or selection of the player that ended at the end of the text has moved on with the end.
+    // Restores the player's cursor or selection, which moves along if it was at the end of the text.
     QTextCursor own = textCursor();
     if (own.position() == position && own.anchor() == anchor)
         return;

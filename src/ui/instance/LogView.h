@@ -7,10 +7,9 @@
 #include <QTextCharFormat>
 #include <QTimer>
 
-/// Shows the lines of a log model, with the font and colours that it gives them. Such a model adds lines at its end and
-/// drops the oldest. While the view is scrolled to its end, it follows new lines. The text changes at most 50 times a
-/// second: a game may write thousands of lines, and the layout of a single one takes longer than that of a hundred at
-/// once.
+/// Shows the lines of a log model with their font and colours. The model may only append lines and remove the oldest
+/// ones. The view follows new lines while it is scrolled to the end. It updates the text at most 50 times a second, as
+/// a game may write thousands of lines, and the layout is much faster for many lines at once.
 class LogView : public QPlainTextEdit
 {
     Q_OBJECT
@@ -24,7 +23,7 @@ public:
 public slots:
     void setWordWrap(bool wrapping);
     void setColorLines(bool colorLines);
-    /// From the cursor on, and once around the end of the text.
+    /// Searches from the cursor on, and then once from the other end of the text.
     void findNext(const QString& what, bool reverse);
     void scrollToBottom();
 
@@ -51,9 +50,9 @@ private:
     bool isAtEnd() const;
 
     QPointer<QAbstractItemModel> m_model;
-    QList<Look> m_looks;   ///< a log has few
-    int m_shownRows = 0;   ///< of the model, from its first on
-    int m_droppedRows = 0; ///< which the model no longer has, but the text still begins with
+    QList<Look> m_looks;   ///< the different fonts and colours of the lines
+    int m_shownRows = 0;   ///< number of the model's rows in the text, from the first on
+    int m_droppedRows = 0; ///< number of removed rows with which the text still begins
     QTimer m_updateTimer;
     bool m_follow = false;
     bool m_colorLines = true;

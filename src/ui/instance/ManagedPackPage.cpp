@@ -18,7 +18,7 @@
 
 namespace {
 
-/// Changelogs of CurseForge lead to other sites by way of its own: "/linkout?remoteUrl=...", encoded twice.
+/// Opens a link in a CurseForge changelog. It has the form "/linkout?remoteUrl=...", with the target encoded twice.
 bool openRedirect(const QUrl& link)
 {
     if (!link.scheme().isEmpty())
@@ -107,7 +107,7 @@ QIcon ManagedPackPage::icon() const
     return QIcon::fromTheme(m_instance ? m_instance->getManagedPackType() : QString());
 }
 
-/// Stores the address, which changes with each key.
+/// Saves the URL if the player has edited it.
 bool ManagedPackPage::apply()
 {
     if (m_ui->urlLine->isModified() && m_instance)
@@ -218,10 +218,10 @@ void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const
     bool isAborted = false;
     connect(task.get(), &Task::aborted, this, [&isAborted] { isAborted = true; });
     const QPointer<ManagedPackPage> self(this);
-    const bool succeeded = runInstanceTask(std::move(task), window()); // this page is locked meanwhile
+    const bool succeeded = runInstanceTask(std::move(task), window()); // this page is disabled
     if (!self || !m_instance)
         return;
-    openedImpl(); // the instance has another version now
+    openedImpl(); // shows the new version
     if (!isAborted)
         onUpdateTaskCompleted(succeeded, succeeded ? m_instance->getManagedPackVersionName() : versionName);
 }

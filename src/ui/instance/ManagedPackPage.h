@@ -13,14 +13,14 @@ namespace Ui {
 class ManagedPackPage;
 }
 
-/// The modpack that an instance was made of: which version it has, what else there is, and the update to that. A pack
-/// that no platform knows is updated from an address that the player types.
+/// The page for the modpack of an instance: its version, the available versions, and updates to them. A pack that is on
+/// no platform is updated from a URL that the player enters.
 class ManagedPackPage : public QWidget, public BasePage
 {
     Q_OBJECT
 
 public:
-    /// The page for this type of pack. Every instance gets a page: for any other type, one that never shows.
+    /// Creates the page for this type of pack. For an unknown type, the page is never displayed.
     static ManagedPackPage* createPage(BaseInstance* instance, const QString& type, QWidget* parent = nullptr);
 
     ~ManagedPackPage() override;
@@ -36,16 +36,16 @@ public:
 
     /// Fetches and shows the versions that the platform offers.
     virtual void parseManagedPack() {}
-    /// Of the pack's page on its platform.
+    /// Returns the URL of the pack's page on its platform.
     virtual QString url() const { return {}; }
 
 public slots:
-    /// The player has chosen a version.
+    /// Called when the player has chosen a version.
     virtual void suggestVersion() { setStage(Stage::Ready); }
-    /// To the chosen version.
+    /// Updates the instance to the chosen version.
     virtual void update() {}
     virtual void updateFromFile() {}
-    /// The versions cannot be had.
+    /// Shows that the versions could not be loaded.
     void setFailState();
 
 protected:
@@ -54,10 +54,10 @@ protected:
     ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget* parent);
 
     void setStage(Stage stage);
-    /// Shows again what is known of the instance and its pack.
+    /// Updates the widgets from the instance and its pack.
     virtual void refresh();
 
-    /// Puts a pack over the instance. Events are handled meanwhile, so the page may be gone afterwards.
+    /// Installs a pack over the instance. Runs an event loop, so the page may be deleted meanwhile.
     void updatePack(std::unique_ptr<InstanceImportTask> task, const QString& versionName = {});
 
     const QPointer<BaseInstance> m_instance;
@@ -68,12 +68,12 @@ private:
     void setUpForm();
     void reload();
     void refreshLocalPack();
-    /// `version` is the one that the player has chosen, if its name is known.
+    /// `version` is the name of the pack's version, if it is known.
     void onUpdateTaskCompleted(bool succeeded, const QString& version) const;
 
     const bool m_canUpdate; ///< whether there is an installer for this kind of pack
     Stage m_stage = Stage::Fetching;
-    QTimer m_urlTimer; ///< runs while a typed address waits to be stored
+    QTimer m_urlTimer; ///< saves the URL after a pause in typing
 };
 
 class GenericManagedPackPage : public ManagedPackPage

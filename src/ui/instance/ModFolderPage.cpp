@@ -107,7 +107,7 @@ void ModFolderPage::removeItems(const QItemSelection& selection)
     QStringList dependents = m_mods->idsOf(m_mods->getAffectedMods(selection.indexes(), EnableAction::DISABLE));
     if (!dependents.isEmpty()) {
         const int answer = askAboutDependents(int(dependents.size()));
-        if (answer != QMessageBox::Yes && answer != QMessageBox::No) // this page may have gone
+        if (answer != QMessageBox::Yes && answer != QMessageBox::No) // cancelled, or this page was deleted
             return;
         if (answer == QMessageBox::No)
             dependents.clear();
@@ -115,7 +115,7 @@ void ModFolderPage::removeItems(const QItemSelection& selection)
             return;
     }
 
-    if (selection.indexes().isEmpty()) // the mods have gone meanwhile
+    if (selection.indexes().isEmpty()) // the mods were deleted
         return;
     m_mods->enableResources(dependents, EnableAction::DISABLE);
     deleteResources(selection);
@@ -148,7 +148,7 @@ void ModFolderPage::exportModMetadata()
     for (const Mod* mod : std::as_const(mods))
         kept.append(m_mods->find(mod->internalId()));
     ExportToModListDialog dialog(m_instance->name(), mods, this);
-    // The names and versions of new files come a little later.
+    // Updates the list when the names and versions of new files have been read.
     connect(m_mods, &ResourceFolderModel::parseFinished, &dialog, [list = m_mods, &dialog] {
         if (!list->hasPendingParseTasks())
             dialog.triggerImp();
@@ -163,7 +163,7 @@ CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel
     readGameVersion();
 }
 
-/// Where resolving did not load the game's version file, a copy may still lie on the disk.
+/// Loads the cached version file of the game if resolving the components has not loaded the file.
 void CoreModFolderPage::readGameVersion()
 {
     const ComponentPtr game = m_components->getComponent("net.minecraft");

@@ -7,7 +7,7 @@ class MinecraftInstance;
 class ModFolderModel;
 class PackProfile;
 
-/// The mods that a loader brings into the game.
+/// The page for the mods of an instance.
 class ModFolderPage : public PlatformResourcesPage
 {
     Q_OBJECT
@@ -27,23 +27,23 @@ protected:
 
 protected slots:
     void updateFrame(const QModelIndex& current, const QModelIndex& previous) override;
-    /// Also asks about the mods that need these.
+    /// Also asks whether to disable mods that depend on these.
     void removeItems(const QItemSelection& selection) override;
     void exportModMetadata();
 
 private:
     static Texts texts();
     void setUpUpdateMenu();
-    /// Whether the player has installed one.
+    /// Offers to install a mod loader. Returns whether the player has installed one.
     bool promptForModLoader();
     bool confirmWhileRunning();
-    /// Yes, to disable them, No or Cancel.
+    /// Returns Yes to disable the dependent mods, No or Cancel.
     int askAboutDependents(int count);
 
     ModFolderModel* const m_mods;
 };
 
-/// Mods that old versions of Forge load in a folder of their own.
+/// The page for core mods, which old versions of Forge load from a folder of their own.
 class CoreModFolderPage : public ModFolderPage
 {
     Q_OBJECT
@@ -74,6 +74,6 @@ public:
     QString displayName() const override { return tr("Nilmods"); }
     QIcon icon() const override { return QIcon::fromTheme("coremods"); }
     QString helpPage() const override { return "Nilmods"; }
-    /// The loader makes the folder.
+    /// Returns whether the folder exists, which the loader creates.
     bool shouldDisplay() const override;
 };

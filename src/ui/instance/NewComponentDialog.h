@@ -9,7 +9,7 @@ namespace Ui {
 class NewComponentDialog;
 }
 
-/// Asks how a new component is called. Players who care for no uid get one that is made from the name.
+/// Asks for the name and uid of a new component. The default uid is made from the name.
 class NewComponentDialog : public Dialog
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ public:
                                 QWidget* parent = nullptr);
     ~NewComponentDialog() override;
 
-    /// The uids that are taken. Counts from the next change of a text on.
+    /// Sets the uids that are already in use. Takes effect when a text is next edited.
     void setBlacklist(const QStringList& uids) { m_blacklist = uids; }
 
     QString name() const;
@@ -30,6 +30,6 @@ private slots:
 
 private:
     std::unique_ptr<Ui::NewComponentDialog> m_ui;
-    QString m_originalPlaceholder; ///< of the uid, while there is none to suggest
+    QString m_originalPlaceholder; ///< of the uid field, while there is no default uid
     QStringList m_blacklist;
 };

@@ -9,10 +9,10 @@ NoBigComboBoxStyle* NoBigComboBoxStyle::getInstance(QStyle* style)
     const QMutexLocker lock(&s_singleton_instances_mutex_);
     NoBigComboBoxStyle*& proxy = s_singleton_instances_[style];
     if (!proxy) {
-        // The proxy gets a copy: it owns the style that it is given, and `style` belongs to the whole application.
+        // The proxy gets a copy, as it owns its base style, and `style` belongs to the application.
         proxy = new NoBigComboBoxStyle(QStyleFactory::create(style->objectName()));
         proxy->setParent(QCoreApplication::instance());
-        connect(style, &QObject::destroyed, proxy, [style] { // another style may get its address
+        connect(style, &QObject::destroyed, proxy, [style] { // another style may get the same address
             const QMutexLocker lock(&s_singleton_instances_mutex_);
             s_singleton_instances_.remove(style);
         });

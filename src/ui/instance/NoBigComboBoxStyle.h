@@ -5,14 +5,13 @@
 #include <QMutex>
 #include <QProxyStyle>
 
-/// Combo boxes drop down a list that scrolls. In other styles thousands of rows would open as a menu, as high as the
-/// screen.
+/// Makes combo boxes open a scrolling list. Some styles would open a menu as high as the screen for thousands of rows.
 class NoBigComboBoxStyle : public QProxyStyle
 {
     Q_OBJECT
 
 public:
-    /// The one for all combo boxes that have this style so far.
+    /// Returns the proxy that all combo boxes with this `style` share.
     static NoBigComboBoxStyle* getInstance(QStyle* style);
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

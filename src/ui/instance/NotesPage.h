@@ -9,7 +9,7 @@
 
 class TextEditor;
 
-/// What the player noted down about an instance.
+/// The player's notes about an instance.
 class NotesPage : public QWidget, public BasePage
 {
     Q_OBJECT

@@ -18,17 +18,16 @@ namespace {
 constexpr qint64 blockSize = 64 * 1024;
 constexpr int maxNamedFiles = 5;
 
-/// Makes log lines of the bytes of a file, which come in blocks. The bytes are cut into lines before they become text,
-/// because a letter may lie on the border of two blocks.
+/// Splits a log file, which is read in blocks, into lines. Decodes whole lines, as a block may end within a character.
 class OtherLogReader
 {
 public:
     OtherLogReader(LogModel& model, bool isLauncherLog) : m_model(model), m_isLauncherLog(isLauncherLog) {}
 
-    /// A few kilobytes can unpack to more than the memory holds.
+    /// Checked while reading, as a few compressed kilobytes can be larger than the memory.
     bool isTooBig() const { return m_size > LogModel::largestFile; }
 
-    // These answer false when no more is to be read.
+    // These return false to stop reading.
     bool addBlock(const QByteArray& block)
     {
         m_size += block.size();
@@ -58,7 +57,7 @@ private:
             return true;
         const QString line = QString::fromUtf8(bytes);
         if (m_isLauncherLog) {
-            QString copy = line; // the shown line keeps its level
+            QString copy = line; // the level is removed from the copy only
             m_level = MessageLevel::takeFromLauncherLine(copy);
         } else {
             m_level = LogParser::guessLevel(line, m_level);
@@ -70,7 +69,7 @@ private:
     LogModel& m_model;
     const bool m_isLauncherLog;
     MessageLevel m_level = MessageLevel::Unknown;
-    QByteArray m_pending; ///< a line whose end is still to come
+    QByteArray m_pending; ///< a line whose end is in the next block
     qint64 m_size = 0;
 };
 
@@ -79,7 +78,7 @@ bool removeLog(QFile& file)
     return FS::trash(file.fileName()) || file.remove();
 }
 
-/// Names the files in the text or, when they are many, in its details.
+/// Lists the files in the text or, if there are many, in the details.
 QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& textForFew, const QString& textForMany,
                           const QStringList& files, QMessageBox::Icon icon, QMessageBox::StandardButtons buttons)
 {
@@ -177,7 +176,7 @@ void OtherLogsPage::choose(const QString& path)
 
 void OtherLogsPage::populateSelectLogBox()
 {
-    m_watcher.addPaths(m_searchPaths); // the game makes some of them when it first needs them
+    m_watcher.addPaths(m_searchPaths); // the game creates some of the folders later
 
     QComboBox* box = m_ui->selectLogBox;
     {
@@ -278,7 +277,7 @@ std::unique_ptr<LogModel> OtherLogsPage::newModel() const
     return model;
 }
 
-/// Returns what to show instead of the log, if it cannot be shown.
+/// Reads the log into the model. If it cannot be shown, returns the text to show instead.
 QString OtherLogsPage::read(QFile& file, LogModel& model) const
 {
     const QString tooBig =
@@ -318,7 +317,7 @@ void OtherLogsPage::on_btnReload_clicked()
         parentContainer->refreshContainer();
 }
 
-/// Not from the view, which cuts endless lines, perhaps within the player's name: that would not be found any more.
+/// Returns the text of the model, as the view splits long lines. A player's name that is split would not be removed.
 QString OtherLogsPage::shownText() const
 {
     const LogModel* log = showsLiveLog() ? AppServices::instance()->logModel() : m_fileModel.get();

@@ -16,14 +16,14 @@ namespace Ui {
 class OtherLogsPage;
 }
 
-/// The log files of an instance, or those of the launcher with its live log before them. The list follows the folders
-/// while the page is open; a file is read when it is chosen, and again on request only.
+/// The log files of an instance, or the launcher's live log and log files. The list of files is updated while the page
+/// is open. A file is only read when it is chosen or reloaded.
 class OtherLogsPage : public QWidget, public BasePage
 {
     Q_OBJECT
 
 public:
-    /// Without an instance for the launcher's own logs. The name is asked for anew in each language.
+    /// `instance` is null for the launcher's own logs. `displayName` is called again after a change of language.
     OtherLogsPage(const QString& id, std::function<QString()> displayName, const QString& helpPage,
                   BaseInstance* instance, QWidget* parent = nullptr);
     ~OtherLogsPage() override;
@@ -36,9 +36,9 @@ public:
     void closedImpl() override;
     void retranslate() override;
 
-    /// The files to choose from, relative to the game's or the launcher's folder.
+    /// Returns the log files, relative to the game's or the launcher's folder.
     QStringList getPaths() const;
-    /// Shows one of them.
+    /// Shows one of the files of `getPaths`.
     void choose(const QString& path);
 
 private slots:
@@ -58,10 +58,10 @@ private:
     void setControlsEnabled(bool enabled);
     void labelReloadButton();
     void showLiveLog();
-    /// Reads the chosen file. While it cannot be opened, only another try is offered.
+    /// Reads the chosen file. If that cannot be opened, the player can only try again.
     void reload();
     std::unique_ptr<LogModel> newModel() const;
-    /// What went wrong, or an empty text.
+    /// Returns an error message, or an empty string.
     QString read(QFile& file, LogModel& model) const;
     QString shownText() const;
 
@@ -71,7 +71,7 @@ private:
     BaseInstance* const m_instance;
     const QString m_basePath;
     const QStringList m_searchPaths;
-    QString m_currentFile; ///< relative; empty for none and for the live log
+    QString m_currentFile; ///< relative path; empty for none and for the live log
     QFileSystemWatcher m_watcher;
     const std::unique_ptr<Ui::OtherLogsPage> m_ui;
     LogDisplay* m_display;

@@ -166,7 +166,7 @@ GlobalDataPackPage::GlobalDataPackPage(MinecraftInstance* instance, QWidget* par
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
 
-    // When these come, the instance has dropped its old list, which lives until control is back in the event loop.
+    // Before these signals, the instance drops its old list, which is deleted when control returns to the event loop.
     const SettingsObject* settings = instance->settings();
     connect(settings->getSetting("GlobalDataPacksPath").get(), &Setting::SettingChanged, this,
             &GlobalDataPackPage::updateContent);
@@ -187,7 +187,7 @@ void GlobalDataPackPage::openedImpl()
     if (m_page)
         m_page->opened();
     else
-        updateContent(); // a launch reads the settings from their file again, without a signal
+        updateContent(); // a launch reloads the settings without a signal
 }
 
 void GlobalDataPackPage::closedImpl()
@@ -219,7 +219,7 @@ void GlobalDataPackPage::updateContent()
     m_page = new DataPackPage(m_instance, m_instance->dataPackList());
     m_page->setParentContainer(parentContainer);
     m_page->headerInfoHandler = [this](const QString& id, const QString& text) {
-        if (headerInfoHandler) // the container sets it later
+        if (headerInfoHandler) // set by the container
             headerInfoHandler(id, text);
     };
     layout()->addWidget(m_page);

@@ -87,8 +87,8 @@ private:
     static Texts texts();
 };
 
-/// The place of the `DataPackPage` for the packs that all worlds of an instance share. The settings say whether there
-/// are any, and in which folder; when they change, another page takes its place.
+/// Contains the `DataPackPage` for the packs that all worlds of an instance share. The settings enable these packs and
+/// set their folder. When the settings change, the `DataPackPage` is replaced.
 class GlobalDataPackPage : public QWidget, public BasePage
 {
 public:
@@ -109,5 +109,5 @@ private:
     void updateContent();
 
     MinecraftInstance* const m_instance;
-    DataPackPage* m_page = nullptr; ///< null while there are none
+    DataPackPage* m_page = nullptr; ///< null while the settings disable shared packs
 };

@@ -48,7 +48,7 @@ void PlatformPackPage::parseManagedPack()
                         {.onSucceed = [this](const QList<IndexedVersion>& versions) { takeVersions(versions); },
                          .onFail = [this](const QString&, int) { setFailState(); },
                          .onAbort = [this] { setFailState(); }});
-    m_request->setAskRetry(false); // the page has a button for that
+    m_request->setAskRetry(false); // the page has a reload button
     connect(m_request.get(), &Net::JsonRequest::paused, m_ui->versionsComboBox, &QComboBox::setPlaceholderText);
     m_request->start();
 }
@@ -74,7 +74,7 @@ void PlatformPackPage::refresh()
     for (const IndexedVersion& version : std::as_const(m_pack->versions)) {
         const QString label = ModPlatform::versionDisplayText(version);
         versions.append({isInstalled(version) ? translated("%1 (Current)").arg(label) : label, version.fileId});
-        if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // such as after an import
+        if (isInstalled(version) && m_ui->packVersion->text().isEmpty()) // unknown after an import, for example
             m_ui->packVersion->setText(version.versionName);
     }
     box->setVersions(m_instance->getManagedPackName(), versions, {});
@@ -144,7 +144,7 @@ bool FlameManagedPackPage::isInstalled(const IndexedVersion& version) const
     return version.fileId.toInt() == m_instance->getManagedPackVersionID().toInt();
 }
 
-/// CurseForge lists the versions without their changelogs.
+/// Loads the changelog, which CurseForge does not send with the versions.
 void FlameManagedPackPage::showChangelog(const IndexedVersion& version)
 {
     m_ui->changelogTextBrowser->setText(tr("Fetching changelogs..."));

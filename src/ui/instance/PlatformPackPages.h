@@ -5,7 +5,7 @@
 #include "net/JsonRequest.h"
 #include "ui/instance/ManagedPackPage.h"
 
-/// The page of a pack that a mod platform offers in several versions.
+/// The page for a modpack from a mod platform.
 class PlatformPackPage : public ManagedPackPage
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ protected:
 
     virtual bool isInstalled(const ModPlatform::IndexedVersion& version) const = 0;
     virtual void showChangelog(const ModPlatform::IndexedVersion& version) = 0;
-    /// For the name of the updated instance; empty when that stays.
+    /// Returns the version for the name of the updated instance, or an empty string to keep the name.
     virtual QString nameOf(const ModPlatform::IndexedVersion& version) const = 0;
     virtual QString fileFilter() const = 0;
 
@@ -34,7 +34,7 @@ private:
     QString translated(const char* text) const;
     void takeVersions(const QList<ModPlatform::IndexedVersion>& versions);
     void updateFrom(const QUrl& archive);
-    /// Null when there are none.
+    /// Returns null when there are no versions.
     const ModPlatform::IndexedVersion* chosenVersion() const;
 
     const ModPlatform::ResourceProvider m_provider;
@@ -80,5 +80,5 @@ protected:
     QString fileFilter() const override { return tr("CurseForge pack") + " (*.zip)"; }
 
 private:
-    Net::JsonRequest::Ptr m_changelog; ///< of the chosen version; an older request is let go
+    Net::JsonRequest::Ptr m_changelog; ///< for the chosen version; drops the previous request
 };

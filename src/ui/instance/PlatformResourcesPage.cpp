@@ -54,7 +54,7 @@ void PlatformResourcesPage::setUpActions()
         m_ui->actionsToolbar->insertActionBefore(m_ui->actionAddItem, action);
 }
 
-/// When the page is enabled, so are its menus, and each menu enables the action that shows it.
+/// Updates the actions again, as an enabled page enables its menus, and each menu enables its action.
 void PlatformResourcesPage::changeEvent(QEvent* event)
 {
     ExternalResourcesPage::changeEvent(event);
@@ -86,7 +86,7 @@ void PlatformResourcesPage::changeVersion()
 
 void PlatformResourcesPage::resetMetadata()
 {
-    const QItemSelection selected = selection(); // which follows the rows
+    const QItemSelection selected = selection(); // follows the rows during the question
     const qsizetype count = m_model->selectedResources(selected.indexes()).size();
     if (count == 1 ||
         (count > 1 && CustomMessageBox::confirm(this, translated("Confirm Removal"),
@@ -134,7 +134,7 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
         download(dialog.getTasks());
 }
 
-/// The installer of the official pack updates its files itself, and the game would not start with others.
+/// Returns the files that the installer of the official pack manages. The game would not start with others.
 std::optional<ManagedFiles> PlatformResourcesPage::managedFiles() const
 {
     const bool isOfficial =
@@ -174,14 +174,14 @@ void PlatformResourcesPage::tell(const QString& text)
 void PlatformResourcesPage::open(DownloadDialog* dialog)
 {
     connect(dialog, &QDialog::accepted, this, [this, dialog] {
-        // Once the dialog has closed: the player waits for the downloads.
+        // Queued, so that the dialog is closed before the player waits for the downloads.
         QMetaObject::invokeMethod(
             this, [this, downloads = dialog->getTasks()] { download(downloads); }, Qt::QueuedConnection);
     });
     dialog->open();
 }
 
-/// Whether the download would take the place of a managed file.
+/// Whether the download would replace a managed file.
 bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
     const ModPlatform::IndexedPack& pack = *download.pack();
@@ -189,7 +189,7 @@ bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const Resource
         const auto record = resource->metadata();
         return record && managed.isManaged(resource->fileInfo().absoluteFilePath()) &&
                ((record->provider == pack.provider && record->projectId.toString() == pack.projectId.toString()) ||
-                record->name.compare(pack.name, Qt::CaseInsensitive) == 0); // from the other platform
+                record->name.compare(pack.name, Qt::CaseInsensitive) == 0); // the same project on the other platform
     };
     return managed.isManaged(m_model->dir().absoluteFilePath(download.version().fileName)) ||
            std::ranges::any_of(m_model->allResources(), makesWay);
@@ -210,7 +210,7 @@ void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
         tell(textForManaged());
 }
 
-/// Returns those that have failed, unless the player wants no more of them.
+/// Returns the failed downloads, or none if the player has aborted them.
 QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList<ResourceDownloadTask::Ptr>& downloads)
 {
     ConcurrentTask all(m_kind.downloads,
@@ -232,7 +232,7 @@ QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList
     return failed;
 }
 
-/// One question for all of them: without a network, that is everything.
+/// Asks once about all failed downloads. Without a network, that is every one.
 bool PlatformResourcesPage::wantsRetry(const QList<ResourceDownloadTask::Ptr>& failed)
 {
     constexpr qsizetype mostLines = 10;

@@ -13,7 +13,7 @@ namespace ResourceDownload {
 class ResourceDownloadDialog;
 }
 
-/// The page of a folder that is filled from the mod platforms: adds what downloads, updates and changes versions.
+/// The page for a folder of resources from mod platforms. Adds downloads, updates and changes of versions.
 class PlatformResourcesPage : public ExternalResourcesPage
 {
     Q_OBJECT
@@ -22,7 +22,7 @@ protected:
     using DownloadDialog = ResourceDownload::ResourceDownloadDialog;
     using ResourcePtr = shared_qobject_ptr<Resource>;
 
-    /// What the player reads, in the words of the page.
+    /// The translated texts of a page.
     struct Texts
     {
         QString download;
@@ -34,16 +34,16 @@ protected:
         QString aborted;
         QString selectedAreUpToDate;
         QString allAreUpToDate;
-        QString confirmReset; ///< "%1" stands for how many
+        QString confirmReset; ///< "%1" is the number of resources
     };
-    /// What sets one kind of resource apart.
+    /// What differs between the kinds of resources.
     struct Kind
     {
-        const QMetaObject* page; ///< under whose name translations have what all pages say
-        QString downloads;       ///< their name in the log
+        const QMetaObject* page; ///< the translation context of the texts that all pages have
+        QString downloads;       ///< name of the downloads in the log
         std::function<Texts()> texts;
         std::function<DownloadDialog*(QWidget* page, bool suppressInitialSearch)> createDialog;
-        /// Of which its updates have to be; the best one first.
+        /// Returns the mod loaders that updates have to support, the preferred one first.
         std::function<QList<ModPlatform::ModLoaderType>()> loaders = [] { return QList<ModPlatform::ModLoaderType>(); };
     };
 
@@ -57,7 +57,7 @@ protected:
 
     PlatformResourcesPage(MinecraftInstance* instance, ResourceFolderModel* model, const Kind& kind, QWidget* parent);
 
-    /// Whether the instance can use what is downloaded. Asks the player to change that.
+    /// Returns whether the instance can use downloads. If not, first offers to change that.
     virtual bool isReady() { return true; }
 
     void updateResources(bool includeDependencies);

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Translations have these texts under the name of the page.
+/// The translation context of these texts is `ScreenshotsPage`.
 struct ScreenshotUploadText
 {
     Q_DECLARE_TR_FUNCTIONS(ScreenshotsPage)
@@ -39,7 +39,7 @@ void showScreenshotError(QWidget* parent, const QString& reason)
     CustomMessageBox::showError(parent, ScreenshotUploadText::tr("Failed to upload screenshots!"), reason);
 }
 
-/// Whether the task succeeded. Otherwise the player has been told why.
+/// Returns whether the task succeeded. If not, shows an error.
 bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
 {
     QObject::connect(&task, &Task::failed, &task,
@@ -52,7 +52,7 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
     return task.wasSuccessful();
 }
 
-/// `text` has a place for the link. The image host may have given none, or something else.
+/// Shows `text` with the link for "%1", or an error if the image host has not sent a valid link.
 void handOverScreenshots(const QString& link, const QString& text, QWidget* parent)
 {
     if (!link.startsWith("https://") && !link.startsWith("http://")) {

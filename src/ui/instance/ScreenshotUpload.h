@@ -7,8 +7,8 @@ class QWidget;
 
 namespace ScreenshotUpload {
 
-/// Uploads one screenshot, or several as an album, to the image host and puts the link on the clipboard. Tells the
-/// player about each end, also when `parent` vanishes meanwhile.
+/// Uploads one screenshot, or several as an album, to the image host, and copies the link to the clipboard. Shows the
+/// result, even if `parent` is deleted meanwhile.
 void run(QWidget* parent, const QList<QFileInfo>& files);
 
 } // namespace ScreenshotUpload

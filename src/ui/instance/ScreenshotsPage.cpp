@@ -20,7 +20,7 @@
 
 namespace {
 
-/// Takes pictures only, and none that lie in it already, such as those dragged within its own view.
+/// Only accepts dropped pictures from other folders, not those that are dragged within the view.
 class ScreenshotsFSModel : public QFileSystemModel
 {
 public:
@@ -44,7 +44,7 @@ public:
                QFileSystemModel::canDropMimeData(data, action, row, column, parent);
     }
 
-    /// One by one, to know which fail.
+    /// Copies the files one by one, to know which ones fail.
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                       const QModelIndex& parent) override
     {
@@ -71,7 +71,7 @@ class CenteredEditingDelegate : public QStyledItemDelegate
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    /// Asks for no picture: only those in sight shall be read.
+    /// Does not request the picture, so that only visible ones are read.
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         QStyleOptionViewItem item = option;
@@ -87,12 +87,12 @@ public:
             line->setAlignment(Qt::AlignHCenter);
             line->setFrame(true);
             line->setMaximumWidth(192);
-            line->setMinimumHeight(line->sizeHint().height()); // more than the text below a picture has
+            line->setMinimumHeight(line->sizeHint().height()); // higher than the text below a picture
         }
         return editor;
     }
 
-    /// The list tells of new pictures all the time. That must not undo what the player has typed.
+    /// Keeps what the player has typed, as the model emits `dataChanged` for each new thumbnail.
     void setEditorData(QWidget* editor, const QModelIndex& index) const override
     {
         const auto* line = qobject_cast<QLineEdit*>(editor);
@@ -192,7 +192,7 @@ void ScreenshotsPage::followFolder()
     onCurrentSelectionChanged();
 }
 
-/// Makes a new file model, because the old one does not notice when its folder is replaced by another.
+/// Creates a new file model, as the old one does not notice when its folder is replaced.
 void ScreenshotsPage::showFolder()
 {
     m_folderBirth = QFileInfo(m_folder).birthTime();
@@ -286,7 +286,7 @@ void ScreenshotsPage::on_actionUpload_triggered()
                                                        .arg("%1", imageHost()));
     if (files.isEmpty())
         return;
-    const QPointer page(this); // it may go during the upload
+    const QPointer page(this); // the page may be deleted during the upload
     m_isUploading = true;
     ScreenshotUpload::run(this, files);
     if (page)

@@ -29,7 +29,7 @@ public:
     QString displayName() const override { return tr("Screenshots"); }
     QIcon icon() const override { return QIcon::fromTheme("screenshots"); }
     QString helpPage() const override { return "Screenshots-management"; }
-    /// The window stays open during an upload.
+    /// Keeps the window open during an upload.
     bool apply() override { return !m_isUploading; }
     void openedImpl() override;
 
@@ -52,19 +52,19 @@ private:
     void on_actionRename_triggered();
 
     QModelIndexList selected() const;
-    /// As they are on the disk now.
+    /// Returns the selected files with their current dates and sizes.
     QList<QFileInfo> selectedFiles() const;
-    /// Asks whether to go on with the selected files. Answers with those that are still the same afterwards.
+    /// Asks for confirmation, and returns the selected files that have not changed meanwhile.
     QList<QFileInfo> confirmSelected(const QString& title, const QString& questionForOne,
                                      const QString& questionForMany);
 
     const QString m_folder;
     const std::unique_ptr<Ui::ScreenshotsPage> m_ui;
     FastFileIconProvider m_icons;              ///< used by a thread of `m_files`
-    std::unique_ptr<QFileSystemModel> m_files; ///< once the page was opened
+    std::unique_ptr<QFileSystemModel> m_files; ///< null until the page is first opened
     const std::unique_ptr<FilterModel> m_shown;
     QDateTime m_folderBirth;
     FolderWatch m_watch;
-    QTimer m_selectionChanged; ///< one for many changes, such as when many files go
+    QTimer m_selectionChanged; ///< combines many changes, such as when many files are deleted
     bool m_isUploading = false;
 };

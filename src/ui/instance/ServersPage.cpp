@@ -10,7 +10,7 @@
 
 namespace {
 
-/// A server list may come with a pack, and have names and addresses of any length.
+/// Limits the width of names and addresses, which can be of any length in the server list of a modpack.
 class ServerDelegate : public NameDelegate
 {
 public:
@@ -57,7 +57,7 @@ void ServersPage::setUpList()
     connect(m_model, &QAbstractItemModel::modelReset, this, &ServersPage::updateState);
 }
 
-/// The box also reports what `updateState` sets, which changes nothing.
+/// The combo box also emits when `updateState` sets it, but then the model already has the value.
 void ServersPage::connectFields()
 {
     connect(m_ui->nameLine, &QLineEdit::textEdited, this,
@@ -120,7 +120,7 @@ void ServersPage::closedImpl()
 
 void ServersPage::save()
 {
-    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another instance may have its path
+    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another instance may have the same path
         m_model->save_internal();
 }
 

@@ -11,7 +11,7 @@ namespace Ui {
 class ServersPage;
 }
 
-/// The servers that the game offers to join. They can only be looked at while it runs.
+/// The servers in the game's list. They are read-only while the game is running.
 class ServersPage : public ToolBarPage
 {
     Q_OBJECT
@@ -40,7 +40,7 @@ private:
     void connectActions();
     void save();
     void runningStateChanged();
-    /// Fits fields and actions to the selection and the game.
+    /// Updates fields and actions for the selected server, and for whether the game is running.
     void updateState();
     /// -1 when no server is selected.
     int currentRow() const;

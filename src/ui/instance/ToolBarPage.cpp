@@ -41,7 +41,7 @@ QMenu* ToolBarPage::createPopupMenu()
 
 void ToolBarPage::ShowContextMenu(const QPoint& position)
 {
-    // Translations have the title under the name of each page, or of its base.
+    // All pages have the title in this translation context.
     QMenu* menu = m_bar->createContextMenu(this, QCoreApplication::translate("ExternalResourcesPage", "Context menu"));
     adaptContextMenu(*menu);
     menu->setAttribute(Qt::WA_DeleteOnClose);

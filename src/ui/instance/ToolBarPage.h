@@ -8,17 +8,17 @@
 class QAbstractItemView;
 class WideBar;
 
-/// A page that shows a list beside a bar of actions. The bar is also the context menu of the list. Players choose what
-/// stands on it, which is kept for all pages of the same `id()`.
+/// A page with a list and a tool bar, whose actions are also the context menu of the list. Players choose which actions
+/// the bar shows. That is saved for all pages with the same `id()`.
 class ToolBarPage : public QMainWindow, public BasePage
 {
     Q_OBJECT
 
 public:
-    /// Offers no way to hide the bar: nothing would bring it back.
+    /// Removes the entry that hides the bar, as there is no way to show the bar again.
     QMenu* createPopupMenu() override;
 
-    // Pages that do more there call these as well. The bar needs all its entries before the first opening.
+    // Overrides must call these. The bar must have all its actions before the page is first opened.
     void openedImpl() override;
     void closedImpl() override;
 
@@ -27,12 +27,12 @@ public:
 protected:
     explicit ToolBarPage(QWidget* parent = nullptr) : QMainWindow(parent) {}
 
-    /// Once, when the form is built.
+    /// Call this once, after the form is built.
     void setUp(WideBar* bar, QAbstractItemView* list);
-    /// Sets texts now and after each change of language, in the order of these calls. So a derived page can replace
-    /// those of its base.
+    /// Calls `set` now and after each change of language. Keeps the order of these calls, so that a derived class can
+    /// replace texts of its base class.
     void setTexts(const std::function<void()>& set);
-    /// Takes out of the list's context menu what is of no use there now.
+    /// Removes the actions from the list's context menu that are of no use at the moment.
     virtual void adaptContextMenu(QMenu& /*menu*/) {}
 
 protected slots:

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Shows how bad the problems of a component are.
+/// Shows an icon for the severity of a component's problems.
 class IconProxy : public QIdentityProxyModel
 {
 public:
@@ -58,7 +58,7 @@ VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
 
 VersionPage::~VersionPage()
 {
-    if (m_download) // the instance may go next
+    if (m_download) // the instance may be deleted next
         m_download->abort();
 }
 
@@ -93,17 +93,17 @@ void VersionPage::followComponents()
     connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::selectAgain);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateButtons);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateFrame);
-    // While the components are resolved, problems come and go. They are only shown when the service takes long.
+    // Problems come and go while the components are resolved. They are only shown when that takes long.
     auto* patience = new QTimer(this);
     patience->setSingleShot(true);
     patience->setInterval(500);
     connect(m_profile, &QAbstractItemModel::dataChanged, patience, qOverload<>(&QTimer::start));
     connect(patience, &QTimer::timeout, this, &VersionPage::updateFrame);
-    // Later, because a page may begin to resolve the components again while the window is being made.
+    // Queued, because a page may begin to resolve the components again while the window is being created.
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::refreshContainer, Qt::QueuedConnection);
 
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::updateButtons);
-    // Later, because a launch that has ended aborts its resolution only after this signal.
+    // Queued, because a launch that has ended aborts its resolution only after this signal.
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::reloadPackProfile,
             Qt::QueuedConnection);
 }
@@ -177,7 +177,7 @@ void VersionPage::toggle(const QModelIndex& index)
 
 QModelIndex VersionPage::indexInView(int row) const
 {
-    return m_filterModel->mapFromSource(m_filterModel->sourceModel()->index(row, 0)); // the icons keep the order
+    return m_filterModel->mapFromSource(m_filterModel->sourceModel()->index(row, 0)); // `IconProxy` keeps the order
 }
 
 int VersionPage::rowOf(const QModelIndex& indexInView) const

@@ -14,11 +14,11 @@ namespace Ui {
 class VersionPage;
 }
 
-/// The components of a game instance: the game, its loaders, and what players add to them.
+/// The components of an instance: the game, its mod loaders, and what players add to them.
 ///
-/// What other pages show depends on the components, so they are read and resolved as soon as the page is made. While
-/// the instance runs they are left alone, because its launch builds on what it has read. An aborted launch leaves them
-/// unresolved, so its end is the time to read them again.
+/// Other pages depend on the components, so they are loaded and resolved as soon as this page is created. While the
+/// instance is running, they are not reloaded, as its launch uses them. They are reloaded when the game ends, because
+/// an aborted launch leaves them unresolved.
 class VersionPage : public ToolBarPage
 {
     Q_OBJECT
@@ -55,18 +55,18 @@ private:
     void reloadPackProfile();
     void refreshContainer();
     void updateButtons();
-    /// Tells what is wrong with the current component.
+    /// Shows the problems of the current component.
     void updateFrame();
     void toggle(const QModelIndex& index);
 
-    // Rows are those of the component list, whatever the filter shows.
+    // Rows are those of `m_profile`, whatever the filter shows.
     QModelIndex indexInView(int row) const;
     int rowOf(const QModelIndex& indexInView) const;
     int rowOf(const QString& uid) const;
     int currentRow() const; ///< the selected one, or -1
     ComponentPtr current() const;
-    /// Whether the player picked what is selected. A new page selects the first component, which is not to be removed
-    /// by one careless click.
+    /// Whether the player has selected a component. False for the first one, which a new page selects: a careless click
+    /// must not remove that.
     bool isChosen() const;
     void selectFirst();
     void selectAgain();
@@ -79,6 +79,6 @@ private:
     MinecraftInstance* const m_instance;
     PackProfile* const m_profile;
     QSortFilterProxyModel* m_filterModel;
-    QString m_chosenUid; ///< while the list is read anew
+    QString m_chosenUid; ///< the selected component while the list is reloaded
     QPointer<Task> m_download;
 };

@@ -1,5 +1,4 @@
-// SPDX-License-Identifier: GPL-3.0-or-later
-// What the bar of `VersionPage` does. Lists change while a question is open, so components are found again by uid.
+// The actions of `VersionPage`. The list may change while a question is open, so components are found again by uid.
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
@@ -24,7 +23,7 @@ namespace {
 
 const QString gameUid = "net.minecraft";
 
-/// Marks the version that the game was made for.
+/// Marks the LWJGL version that the game was made for as recommended.
 void recommendForGame(Meta::VersionList& versions, const PackProfile& components)
 {
     versions.clearExternalRecommends();
@@ -166,7 +165,7 @@ void VersionPage::on_actionRevert_triggered()
         return;
     if (!m_profile->revertToBase(rowOf(uid)))
         showFailure(tr("Couldn't revert \"%1\".").arg(name));
-    m_profile->resolve(Net::Mode::Online); // the original version file may not be there
+    m_profile->resolve(Net::Mode::Online); // the original version file may have to be downloaded
 }
 
 void VersionPage::on_actionInstall_Loader_triggered()
@@ -202,7 +201,7 @@ void VersionPage::filesWereAdded(bool isComplete)
 {
     if (!isComplete)
         showFailure(tr("Some files could not be added. Check logs for details"));
-    reloadPackProfile(); // a new jar can take the place of one that is in the list
+    reloadPackProfile(); // a new jar may have replaced a listed one
 }
 
 void VersionPage::on_actionImport_Components_triggered()
@@ -238,7 +237,7 @@ void VersionPage::on_actionDownload_All_triggered()
     if (updates.isEmpty())
         return;
     const auto download = makeShared<SequentialTask>(QString());
-    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance, Net::Mode::Online)); // tells the others what to get
+    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance, Net::Mode::Online)); // finds out what to get
     for (const Task::Ptr& update : updates)
         download->addTask(update);
     connect(download.get(), &Task::failed, this, &VersionPage::onGameUpdateError);
@@ -248,7 +247,7 @@ void VersionPage::on_actionDownload_All_triggered()
     ProgressDialog progress(this);
     progress.setSkipButton(true, tr("Abort"));
     progress.execWithTask(download.get());
-    if (alive && download->wasAborted()) // and with it the resolution of the components
+    if (alive && download->wasAborted()) // this has also aborted resolving the components
         reloadPackProfile();
 }
 

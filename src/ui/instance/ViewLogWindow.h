@@ -5,7 +5,7 @@
 
 class OtherLogsPage;
 
-/// The launcher's own logs. Shows itself, and deletes itself when it is closed.
+/// The window for the launcher's own logs. Opens itself, and is deleted when it is closed.
 class ViewLogWindow : public QMainWindow
 {
     Q_OBJECT

@@ -9,7 +9,7 @@ class DataPackFolderModel;
 class MinecraftInstance;
 class PageContainer;
 
-/// The data packs of one world. Make it with `new` and `open()` it.
+/// The data packs of one world. Create the dialog with `new`, and `open()` it.
 class WorldDataPacksDialog : public Dialog
 {
     Q_OBJECT
@@ -23,5 +23,5 @@ public:
 
 private:
     const std::unique_ptr<DataPackFolderModel> m_packs;
-    std::unique_ptr<PageContainer> m_pages; ///< goes before the list that it shows
+    std::unique_ptr<PageContainer> m_pages; ///< deleted before `m_packs`, which the pages use
 };

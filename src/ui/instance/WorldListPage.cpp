@@ -65,7 +65,7 @@ void WorldListPage::setUpView()
             if (isOpen)
                 install(worlds);
         },
-        Qt::QueuedConnection); // the other program waits for the end of the drop
+        Qt::QueuedConnection); // the program that drags the files waits for the end of the drop
 }
 
 void WorldListPage::connectActions()
@@ -149,7 +149,7 @@ int WorldListPage::rowOf(const ChosenWorld& world) const
     return -1;
 }
 
-/// The list is read anew after every change in the folder, and a view then forgets its current row.
+/// Selects the same world again after the list is reloaded, as the view forgets its current row.
 void WorldListPage::keepChoice()
 {
     connect(
@@ -160,13 +160,13 @@ void WorldListPage::keepChoice()
 void WorldListPage::choose(int row)
 {
     QTreeView* view = m_ui->worldTreeView;
-    view->setAutoScroll(false); // the player may be looking at others
+    view->setAutoScroll(false); // the player may have scrolled to others
     view->setCurrentIndex(m_sortedWorlds->mapFromSource(m_worlds->index(row)));
     view->setAutoScroll(true);
     worldChanged();
 }
 
-/// The folder of a renamed world has a new name, too, which only the list finds out.
+/// Finds the renamed world by its name and its folder's creation time, as the folder has a new name, too.
 void WorldListPage::chooseRenamed(const ChosenWorld& before, const QString& name)
 {
     m_worlds->update();
@@ -224,7 +224,7 @@ void WorldListPage::on_actionRename_triggered()
     if (!worldSafetyNagQuestion(tr("Rename World"), world))
         return;
     const QString name = askForName(tr("Enter a new world name."), world);
-    if (name.isEmpty() || name == world.name) // even the same name would change the folder, which shortcuts name
+    if (name.isEmpty() || name == world.name) // even the same name could rename the folder, which shortcuts refer to
         return;
     if (World(QFileInfo(world.folder)).rename(name))
         chooseRenamed(world, name);
@@ -270,11 +270,11 @@ void WorldListPage::on_actionMCEdit_triggered()
                                       QMessageBox::Warning);
         return;
     }
-    if (m_mcedit) // the earlier one runs on
+    if (m_mcedit) // the previous process goes on
         m_mcedit->disconnect(this);
     m_mcedit.reset(new LoggedProcess);
     m_mcedit->setDetachable(true);
-    m_mcedit->setProcessChannelMode(QProcess::ForwardedChannels); // a closed pipe would end it at its next message
+    m_mcedit->setProcessChannelMode(QProcess::ForwardedChannels); // else it ends when it writes to a closed pipe
     connect(m_mcedit.get(), &LoggedProcess::stateChanged, this, &WorldListPage::mceditState);
     m_mceditIsStarting = true;
     MCEditTool::startApplication(*m_mcedit, editor->getProgramPath(), {world.folder}, editor->path());

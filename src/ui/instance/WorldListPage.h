@@ -16,8 +16,8 @@ namespace Ui {
 class WorldListPage;
 }
 
-/// The worlds in an instance's saves folder, and what can be done with them. The game and others change that folder at
-/// any time, so the rows may be others after every question.
+/// The worlds in an instance's saves folder. The game and other programs can change the folder at any time, so rows may
+/// be outdated after every question.
 class WorldListPage : public ToolBarPage
 {
     Q_OBJECT
@@ -50,7 +50,7 @@ private:
     void on_actionRefresh_triggered();
     void on_actionView_Folder_triggered();
 
-    /// A world that the player has chosen. Another one can take its folder's name.
+    /// Identifies a world that the player has chosen, as another world can get the same folder name.
     struct ChosenWorld
     {
         QString folder; ///< empty when there is none
@@ -60,23 +60,23 @@ private:
 
     void setUpView();
     void connectActions();
-    /// Another world is current, or more is known of it now.
+    /// Updates the actions for the selected world.
     void worldChanged();
 
-    /// In the view. Only a selected row counts: one that just has the focus does not stand out.
+    /// Returns the selected row of the view. A row that only has the focus doesn't count, as it is not highlighted.
     QModelIndex currentWorld() const;
     ChosenWorld chosenWorld() const;
-    /// In the list of worlds; -1 when it is gone.
+    /// Returns the row in `m_worlds`, or -1 if the world was deleted.
     int rowOf(const ChosenWorld& world) const;
     void keepChoice();
-    /// Of the list of worlds; -1 for none.
+    /// Selects a row of `m_worlds`, or none for -1.
     void choose(int row);
     void chooseRenamed(const ChosenWorld& before, const QString& name);
     bool canJoinWorlds() const;
 
-    /// Whether to go on. While the game runs, the player is asked. False also when the world or this page is gone.
+    /// Asks for confirmation if the game is running. Returns false if the player refuses, or the world or page is gone.
     bool worldSafetyNagQuestion(const QString& title, const ChosenWorld& world);
-    /// Empty when the player wants none after all, and when the world or this page is gone.
+    /// Returns an empty string if the player cancels, or if the world or this page was deleted.
     QString askForName(const QString& label, const ChosenWorld& world);
     void install(const QFileInfoList& worlds, const QString& newName = {});
     void mceditState(LoggedProcess::State state);
@@ -86,6 +86,6 @@ private:
     MinecraftInstance* const m_instance;
     WorldList* const m_worlds;
     QAbstractProxyModel* m_sortedWorlds = nullptr;
-    shared_qobject_ptr<LoggedProcess> m_mcedit; ///< the latest one
+    shared_qobject_ptr<LoggedProcess> m_mcedit; ///< the process that was started last
     bool m_mceditIsStarting = false;
 };

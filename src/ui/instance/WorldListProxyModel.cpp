@@ -6,10 +6,10 @@
 
 namespace {
 
-/// Null when the file holds no picture.
+/// Returns a null icon when the file has no picture, or one that is too large.
 QIcon worldIconFrom(const QString& path)
 {
-    constexpr qint64 largestFile = 1024 * 1024; // the game writes some KiB, and this waits for the disk
+    constexpr qint64 largestFile = 1024 * 1024; // the game writes some KiB; reading blocks the main thread
     const QSize size = ForeignPicture::sizeOfFile(path);
     if (size != size.boundedTo({2048, 2048}) || QFileInfo(path).size() > largestFile)
         return {};

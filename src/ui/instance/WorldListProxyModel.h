@@ -5,7 +5,7 @@
 #include <QIcon>
 #include <QSortFilterProxyModel>
 
-/// Sorts the worlds, and shows the icons that the game has made of them.
+/// Sorts the worlds, and loads the icons that the game has saved for them.
 class WorldListProxyModel : public QSortFilterProxyModel
 {
     Q_OBJECT
@@ -16,5 +16,5 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
 private:
-    mutable QHash<QString, QIcon> m_icons; ///< by their files, of the worlds that were seen
+    mutable QHash<QString, QIcon> m_icons; ///< by file; only of worlds that were shown
 };
