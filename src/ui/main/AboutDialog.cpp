@@ -22,7 +22,7 @@ QString readDocument(const QString& path)
     return QString::fromUtf8(file.readAll());
 }
 
-/// What the build does not know is left out.
+/// Shows a text about the build, or hides the label if `value` is empty.
 void showFact(QLabel* label, const QString& text, const QString& value)
 {
     label->setText(text);

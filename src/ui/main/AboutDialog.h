@@ -9,7 +9,7 @@ namespace Ui {
 class AboutDialog;
 }
 
-/// What this launcher is, who made it and under which licences.
+/// Shows the launcher's version, authors and licences.
 class AboutDialog : public Dialog
 {
     Q_OBJECT

@@ -69,7 +69,7 @@ void CopyInstanceDialog::setUpButtons()
     connect(helpButton, &QPushButton::clicked, this, &CopyInstanceDialog::help);
     connect(m_ui->iconButton, &QToolButton::clicked, this, &CopyInstanceDialog::on_iconButton_clicked);
     connect(m_ui->instNameTextBox, &QLineEdit::textChanged, this, &CopyInstanceDialog::updateDialogState);
-    for (QCheckBox* explained : {m_ui->copyModsCheckbox, m_ui->dontLinkSavesCheckbox}) // only markup is wrapped
+    for (QCheckBox* explained : {m_ui->copyModsCheckbox, m_ui->dontLinkSavesCheckbox}) // Qt only wraps HTML
         explained->setToolTip(Qt::convertFromPlainText(explained->toolTip(), Qt::WhiteSpaceNormal));
 }
 
@@ -97,7 +97,7 @@ void CopyInstanceDialog::setUpCopyOptions()
             &CopyInstanceDialog::on_selectAllCheckbox_stateChanged);
 }
 
-/// Their boxes start unchecked, as the options do.
+/// Sets no initial states, as the options are off and their boxes unchecked.
 void CopyInstanceDialog::setUpLinkOptions()
 {
     connect(m_ui->symbolicLinksCheckbox, &QCheckBox::stateChanged, this,
@@ -183,7 +183,7 @@ void CopyInstanceDialog::on_symbolicLinksCheckbox_stateChanged(int state)
 void CopyInstanceDialog::on_hardLinksCheckbox_stateChanged(int state)
 {
     m_options.enableUseHardLinks(state == Qt::Checked);
-    if (state == Qt::Checked) // folders have no hard links
+    if (state == Qt::Checked) // only files can have hard links
         m_ui->recursiveLinkCheckbox->setChecked(true);
     updateUseCloneCheckbox();
     updateLinkOptions();
@@ -192,7 +192,7 @@ void CopyInstanceDialog::on_hardLinksCheckbox_stateChanged(int state)
 void CopyInstanceDialog::on_recursiveLinkCheckbox_stateChanged(int state)
 {
     m_options.enableLinkRecursively(state == Qt::Checked);
-    if (state != Qt::Checked) // the saves lie in a folder that is linked as a whole
+    if (state != Qt::Checked) // the saves are in a folder that is linked as a whole
         m_ui->dontLinkSavesCheckbox->setChecked(false);
     updateLinkOptions();
 }
@@ -211,7 +211,7 @@ void CopyInstanceDialog::on_useCloneCheckbox_stateChanged(int state)
     updateLinkOptions();
 }
 
-/// Each line builds on what the ones before made of the check boxes.
+/// Keep the order: each line reads check boxes that the lines before have changed.
 void CopyInstanceDialog::updateLinkOptions()
 {
     QCheckBox* const symbolic = m_ui->symbolicLinksCheckbox;

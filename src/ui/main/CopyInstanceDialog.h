@@ -13,10 +13,10 @@ namespace Ui {
 class CopyInstanceDialog;
 }
 
-/// Asks how an instance is to be copied. Copies nothing itself.
+/// Asks for the options for copying an instance. The caller makes the copy.
 ///
-/// The ways to carry over the files exclude each other. The rules for that set check boxes one after the other, and
-/// each of these writes its option, so that an option which cannot be had is off in the end.
+/// Links and clones exclude each other. The handler of a check box can change other boxes, whose handlers then update
+/// their options, so an option that is not available is off in the end.
 class CopyInstanceDialog : public Dialog
 {
     Q_OBJECT
@@ -25,10 +25,10 @@ public:
     explicit CopyInstanceDialog(BaseInstance* source, QWidget* parent = nullptr);
     ~CopyInstanceDialog() override;
 
-    /// Offers the links and clones that this kind of file system can make. The constructor asks that of the source.
+    /// Enables the links and clones that this file system supports. The constructor passes that of the source.
     void setFilesystemType(FS::FilesystemType type);
 
-    /// Without blanks around it.
+    /// Returns the name without surrounding spaces.
     QString instName() const;
     QString instGroup() const;
     QString iconKey() const { return m_iconKey; }

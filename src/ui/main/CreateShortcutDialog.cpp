@@ -78,13 +78,13 @@ void CreateShortcutDialog::setUpWorlds(MinecraftInstance& game)
                                          world.folderName());
         m_ui->worldSelectionBox->setItemData(row, world.name(), worldNameRole);
     }
-    QAbstractItemView* list = m_ui->worldSelectionBox->view(); // which has room for more than the box
+    QAbstractItemView* list = m_ui->worldSelectionBox->view(); // the popup can be wider than the box
     list->setMinimumWidth(list->sizeHintForColumn(0));
-    // Until then, nobody knows what the game can do.
+    // The game's traits are only known after its components are resolved.
     connect(game.getPackProfile(), &PackProfile::resolved, this, &CreateShortcutDialog::offerTargets);
 }
 
-/// Without a world to join, there is nothing to choose between.
+/// Offers a choice between world and server, or the server alone if no world can be joined.
 void CreateShortcutDialog::offerTargets()
 {
     const bool canJoinWorlds = m_instance && m_ui->worldSelectionBox->count() > 0 &&
@@ -150,7 +150,7 @@ bool CreateShortcutDialog::joinsServer() const
     return m_ui->targetCheckbox->isChecked() && m_ui->serverTarget->isChecked();
 }
 
-/// A name that the player has not typed says what the shortcut does.
+/// Enables the OK button, and sets the default name, which says what the shortcut does.
 void CreateShortcutDialog::stateChanged()
 {
     const QString instance = m_instance ? m_instance->name() : QString();

@@ -14,7 +14,7 @@ namespace Ui {
 class CreateShortcutDialog;
 }
 
-/// Asks what a shortcut to an instance shall do and where it goes. Once it was accepted, `createShortcut` makes it.
+/// Asks for the options of a shortcut to an instance. Call `createShortcut` after the dialog was accepted.
 class CreateShortcutDialog : public Dialog
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ public:
     explicit CreateShortcutDialog(BaseInstance* instance, QWidget* parent = nullptr);
     ~CreateShortcutDialog() override;
 
-    /// Tells the player how it went.
+    /// Creates the shortcut, and shows the result.
     void createShortcut();
 
 private:

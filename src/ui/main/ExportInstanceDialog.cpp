@@ -42,7 +42,7 @@ int ExportInstanceDialog::doExport()
     if (archive.isEmpty())
         return Rejected;
 
-    if (m_instance) { // it may have vanished meanwhile
+    if (m_instance) { // the instance may have been deleted
         m_instance->saveNow();
         SaveIcon(m_instance);
     }

@@ -11,7 +11,7 @@ namespace Ui {
 class ExportInstanceDialog;
 }
 
-/// Packs an instance into an archive, without the files that the player leaves out.
+/// Exports an instance as an archive, without the files that the player excludes.
 class ExportInstanceDialog : public Dialog
 {
     Q_OBJECT
@@ -20,7 +20,7 @@ public:
     explicit ExportInstanceDialog(BaseInstance* instance, QWidget* parent = nullptr);
     ~ExportInstanceDialog() override;
 
-    /// Exports before it closes, when the player accepts.
+    /// Exports the instance before the dialog closes, if the player accepts.
     void done(int result) override;
 
 private:
@@ -35,5 +35,5 @@ private:
     ExportFileTree m_files;
 };
 
-/// Puts the player's own icon of an instance into its folder, so that it travels with it.
+/// Copies the custom icon of an instance into its folder, so that exports contain the icon.
 void SaveIcon(BaseInstance* instance);

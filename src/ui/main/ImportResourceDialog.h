@@ -13,7 +13,7 @@ namespace Ui {
 class ImportResourceDialog;
 }
 
-/// Asks into which instance a file goes. Puts nothing there itself.
+/// Asks for the instance into which to import a file. The caller imports the file.
 class ImportResourceDialog : public Dialog
 {
     Q_OBJECT
@@ -22,7 +22,7 @@ public:
     ImportResourceDialog(const QString& filePath, ModPlatform::ResourceType type, QWidget* parent = nullptr);
     ~ImportResourceDialog() override;
 
-    QString chosenInstanceId; ///< null until one is chosen
+    QString chosenInstanceId; ///< null until an instance is chosen
 
 private:
     void setUpView();

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// In the C locale, collators know neither numbers nor the same letter in another case.
+/// Avoids the C locale, where a `QCollator` can neither sort by numbers nor ignore case.
 QLocale localeForSorting()
 {
     const QLocale system = QLocale::system();

@@ -4,7 +4,7 @@
 #include <QCollator>
 #include <QSortFilterProxyModel>
 
-/// The instances by group and, within a group, as the player wants them sorted. Gives icons in place of their keys.
+/// Sorts the instances by group, and then in the order that the player has chosen. Returns icons for their keys.
 class InstanceProxyModel : public QSortFilterProxyModel
 {
     Q_OBJECT

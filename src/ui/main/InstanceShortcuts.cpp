@@ -30,7 +30,7 @@ QString fileIn(const QString& folder, const Shortcut& shortcut)
     return folder + '/' + FS::FileNameFromString(shortcut.name, {});
 }
 
-/// Each icon has a file of its own, because the shortcuts to one instance can differ in it.
+/// Each icon has a file of its own, because the shortcuts to one instance can have different icons.
 QString iconFile(const BaseInstance& instance, const QString& key)
 {
     return instance.instanceRoot() + "/shortcut-" + FS::RemoveInvalidFilenameChars(key) + '.' +
@@ -48,7 +48,7 @@ bool writeIcon(const Shortcut& shortcut, const QString& key, const QString& path
     return true;
 }
 
-/// A launcher that was given another data folder finds the instance only there.
+/// Adds the data folder unless it is the default one, as the launcher only finds the instance there.
 QStringList launchArguments(const Shortcut& shortcut)
 {
     const QStringList arguments = QStringList{"--launch", shortcut.instance->uuid()} + shortcut.extraArguments;

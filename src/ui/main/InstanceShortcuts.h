@@ -6,27 +6,27 @@
 #include <QPointer>
 #include <QWidget>
 
-/// Shortcuts that start the launcher and have it launch one instance. The instance remembers them, so that they go
-/// when it goes. Each function tells the player what went wrong, and returns whether a shortcut was made.
+/// Creates shortcuts that start the launcher and launch an instance. The instance stores their paths, and they are
+/// deleted with it. Each function shows its errors, and returns whether a shortcut was created.
 namespace ShortcutUtils {
 
 struct Shortcut
 {
     QPointer<BaseInstance> instance;
     QString name;
-    QString targetText; ///< what it starts, for messages: "instance", "world" or "server", translated
+    QString targetText; ///< what the shortcut starts: "instance", "world" or "server", translated
     QPointer<QWidget> parent;
     QStringList extraArguments;                      ///< for the launcher, after those that name the instance
-    QString iconKey;                                 ///< empty for the instance's own
-    ShortcutTarget target = ShortcutTarget::Desktop; ///< only remembered: the function decides where it goes
+    QString iconKey;                                 ///< empty for the instance's icon
+    ShortcutTarget target = ShortcutTarget::Desktop; ///< only stored with the path; each function has its own place
 };
 
-/// `filePath` has no extension. Does not tell of a success, as the others do.
+/// `filePath` has no extension. Unlike the other functions, this one shows no message after a success.
 bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath);
 
 bool createInstanceShortcutOnDesktop(const Shortcut& shortcut);
 bool createInstanceShortcutInApplications(const Shortcut& shortcut);
-/// The player chooses the place.
+/// Asks the player where to save the shortcut.
 bool createInstanceShortcutInOther(const Shortcut& shortcut);
 
 } // namespace ShortcutUtils

@@ -41,7 +41,7 @@ InstanceView::~InstanceView() = default;
 void InstanceView::setModel(QAbstractItemModel* model)
 {
     QAbstractItemView::setModel(model);
-    // A layout may have run while the rows were about to go.
+    // Another layout is needed, as one may have run before the rows were actually removed.
     if (model)
         connect(model, &QAbstractItemModel::rowsRemoved, this, &InstanceView::scheduleDelayedItemsLayout,
                 Qt::UniqueConnection);
@@ -100,7 +100,7 @@ void InstanceView::updateGeometries()
     QAbstractItemView::updateGeometries();
 }
 
-/// Groups that were shown before stay as they are.
+/// Returns the groups of the model. Known groups stay collapsed or expanded.
 std::vector<VisualGroup> InstanceView::collectGroups() const
 {
     QHash<QString, bool> collapsed;
@@ -126,7 +126,7 @@ std::vector<VisualGroup> InstanceView::collectGroups() const
     return groups;
 }
 
-/// Returns where the group ends. The last row of tiles reaches a bit into the gap below it.
+/// Returns the y coordinate below the group. The last row of tiles extends a bit into the gap below.
 int InstanceView::layOutTiles(const VisualGroup& group, int top)
 {
     const auto nextRow = int(m_tileRows.size());
@@ -176,7 +176,7 @@ void InstanceView::updateScrollBar()
 
 void InstanceView::resizeEvent(QResizeEvent*)
 {
-    // Counted in the width of the whole view, so that a scroll bar that comes and goes moves no tile.
+    // Uses the width of the whole view, so that no tile moves when the scroll bar appears or disappears.
     const int fitting = int(std::floor(double(width() - 2 * contentMargin) / (tileSpacing + tileWidth)));
     const int tilesPerRow = fitting == 0 ? 1 : fitting;
     if (tilesPerRow == m_tilesPerRow) {
@@ -198,7 +198,7 @@ void InstanceView::changeEvent(QEvent* event)
 void InstanceView::scrollContentsBy(int, int)
 {
     updateEditorGeometries();
-    viewport()->update(); // The background stays where it is.
+    viewport()->update(); // the background does not scroll
 }
 
 int InstanceView::horizontalOffset() const
@@ -211,7 +211,7 @@ int InstanceView::verticalOffset() const
     return verticalScrollBar()->value();
 }
 
-/// Null for an index that the last layout did not know.
+/// Returns null for an index that is newer than the last layout.
 const InstanceView::Tile* InstanceView::tileOf(const QModelIndex& index) const
 {
     layOutPending();
@@ -285,7 +285,7 @@ void InstanceView::scrollTo(const QModelIndex& index, ScrollHint hint)
         return;
     const int lastLine = viewport()->height() - 1;
     const int toTop = rect.top() - tileSpacing;
-    const int toBottom = std::min(toTop, rect.bottom() + tileSpacing - lastLine); // its top shows in any case
+    const int toBottom = std::min(toTop, rect.bottom() + tileSpacing - lastLine); // keeps the top visible
     int distance = 0;
     if (hint == PositionAtTop || (hint == EnsureVisible && rect.top() < 0))
         distance = toTop;
@@ -322,7 +322,7 @@ void InstanceView::paintGroups(QPainter& painter, const QRect& exposed)
     }
 }
 
-/// The delegate leaves out the tiles that need no painting.
+/// Paints the tiles. The delegate skips those that need no painting.
 void InstanceView::paintTiles(QPainter& painter)
 {
     QStyleOptionViewItem option;

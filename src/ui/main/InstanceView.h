@@ -12,8 +12,8 @@
 
 class CatPainter;
 
-/// The instances as tiles, in groups that can be collapsed. Tiles are laid out when the events of a changed model are
-/// through, or earlier when somebody asks for a place.
+/// Shows the instances as tiles, in groups that can be collapsed. After a change of the model, the layout is updated by
+/// the event loop, or earlier when a position is requested.
 class InstanceView : public QAbstractItemView
 {
     Q_OBJECT
@@ -22,25 +22,25 @@ public:
     explicit InstanceView(QWidget* parent = nullptr);
     ~InstanceView() override;
 
-    /// Whether a group that was not shown before starts collapsed.
+    /// Returns whether a new group starts collapsed.
     std::function<bool(const QString& group)> groupCollapseQuery;
 
     void setModel(QAbstractItemModel* model) override;
-    /// The group at a point of the viewport; empty for none, and for the instances without a group.
+    /// Returns the name of the group at a point of the viewport. Empty for none, and for ungrouped instances.
     QString groupNameAt(const QPoint& point);
 
-    /// Null in a collapsed group.
+    /// Returns a null rectangle for a tile in a collapsed group.
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
     QModelIndex indexAt(const QPoint& point) const override;
     using QAbstractItemView::edit;
-    /// Also in a collapsed group, which opens for it.
+    /// Scrolls to a tile, and expands its group if that is collapsed.
     void reveal(const QModelIndex& index);
-    /// Passes over the tiles that are not shown.
+    /// Skips tiles in collapsed groups.
     void keyboardSearch(const QString& search) override;
-    /// Whether a name is being typed.
+    /// Whether the player is renaming an instance.
     bool isEditing() const { return indexWidget(currentIndex()); }
-    /// Takes over what was typed so far.
+    /// Saves the name that is being edited, and closes the editor.
     void finishEditing();
 
 signals:
@@ -48,7 +48,7 @@ signals:
     void groupStateChanged(QString group, bool isCollapsed);
 
 protected:
-    // InstanceView.cpp: where everything is, and painting it
+    // InstanceView.cpp: layout and painting
     void updateGeometries() override;
     void dataChanged(const QModelIndex& topLeft, const QModelIndex& bottomRight, const QList<int>& roles) override;
     void rowsInserted(const QModelIndex& parent, int start, int end) override;
@@ -88,7 +88,7 @@ private:
     };
     struct Tile
     {
-        int row = 0; ///< in `m_tileRows`; for a hidden tile, the one after its group
+        int row = 0; ///< index in `m_tileRows`; for a hidden tile, that of the first row below
         int column = 0;
         QRect rect; ///< null when hidden
     };
@@ -114,21 +114,21 @@ private:
     QPixmap dragPixmap(const QModelIndexList& indexes, QPoint& corner) const;
     void dropInstance(QDropEvent* event);
 
-    // Made at each layout, so that looking things up takes no search through the model. Places are measured from the
-    // top of all groups, wherever the view is scrolled to.
+    // Updated at each layout, so that lookups need no search through the model. Coordinates are relative to the whole
+    // content, not to the viewport.
     std::vector<VisualGroup> m_groups;
-    std::vector<TileRow> m_tileRows; ///< those of all groups that are not collapsed
+    std::vector<TileRow> m_tileRows; ///< of all expanded groups
     std::vector<Tile> m_tiles;       ///< by the row of the model
     int m_contentHeight = 0;
 
     int m_tilesPerRow = -1; ///< negative for no limit
     std::unique_ptr<CatPainter> m_cat;
 
-    int m_stickyColumn = -1; ///< which keys that move up and down try to keep
-    QString m_searched;      ///< the letters that were typed one soon after the other
+    int m_stickyColumn = -1; ///< the column that the Up and Down keys try to keep
+    QString m_searched;      ///< letters typed in quick succession
     QElapsedTimer m_lastLetter;
     QPoint m_pressPoint;
     QPersistentModelIndex m_pressIndex;
     bool m_pressWasSelected = false;
-    VisualGroup* m_pressedHeader = nullptr; ///< until the next layout
+    VisualGroup* m_pressedHeader = nullptr; ///< valid until the next layout
 };

@@ -14,7 +14,7 @@ namespace {
 
 using SelectionFlag = QItemSelectionModel::SelectionFlag;
 
-/// The launcher's actions are for the current tile, which a collapsed group would hide.
+/// Selects a tile and makes it current, as the launcher's actions need. Expands its group if that is collapsed.
 void selectAsCurrent(QAbstractItemView* view, const QModelIndex& index, QItemSelectionModel::SelectionFlags lines = {})
 {
     const QPersistentModelIndex selected = index;
@@ -23,7 +23,7 @@ void selectAsCurrent(QAbstractItemView* view, const QModelIndex& index, QItemSel
         tiles->reveal(selected);
 }
 
-/// Outlives its view when something still holds it.
+/// One tile. Can outlive the view, and is invalid then.
 class AccessibleInstanceViewItem : public QAccessibleInterface,
                                    public QAccessibleTableCellInterface,
                                    public QAccessibleActionInterface
@@ -63,7 +63,7 @@ private:
     const QPersistentModelIndex m_index;
 };
 
-/// The tiles as a list, in the order of the model.
+/// Presents the tiles as a list, in the order of the model.
 class AccessibleInstanceView : public QAccessibleTableInterface, public QAccessibleObject
 {
 public:
@@ -114,14 +114,14 @@ private:
     QString header(int section, Qt::Orientation orientation) const;
     QModelIndexList selectedIndexes() const;
 
-    /// Whole rows and whole columns follow the same rules.
+    /// These functions work on a row or a column, depending on `lines`.
     QModelIndex firstOf(int line, SelectionFlag lines) const;
     bool isSelected(int line, SelectionFlag lines) const;
     bool select(int line, SelectionFlag lines);
     bool unselect(int line, SelectionFlag lines);
     void forgetChildren();
 
-    mutable QHash<int, QAccessible::Id> m_children; ///< by their numbers, row after row
+    mutable QHash<int, QAccessible::Id> m_children; ///< by child index, which counts the cells row by row
 };
 
 QAccessible::State AccessibleInstanceViewItem::state() const
@@ -342,7 +342,7 @@ bool AccessibleInstanceView::unselect(int line, SelectionFlag lines)
     if (!index.isValid() || ((isContiguous || mode == QAbstractItemView::SingleSelection) && selected == 1))
         return false;
     QModelIndex last = index;
-    // A contiguous selection stays in one piece.
+    // Deselects all that follows, too, so that a contiguous selection stays in one piece.
     if (isContiguous && (line == 0 || isSelected(line - 1, lines)) && isSelected(line + 1, lines))
         last = firstOf((lines == rows ? rowCount() : modelColumns()) - 1, lines);
     view()->selectionModel()->select(QItemSelection(index, last), QItemSelectionModel::Deselect | lines);

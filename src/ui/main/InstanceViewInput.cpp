@@ -26,7 +26,7 @@ bool isEnabledItem(const QModelIndex& index)
 
 } // namespace
 
-/// A name is typed where the player sees it, also when a menu asked for the editor.
+/// Scrolls to the tile if a menu has opened the editor, so that the player sees the name.
 bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
 {
     if (trigger == AllEditTriggers)
@@ -37,8 +37,8 @@ bool InstanceView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* e
     return isEdited;
 }
 
-/// A half typed name waits while another window is in front. A click on the view takes it after finding out which tile
-/// was hit, as a new name can move them all.
+/// Keeps the name editor open while another window is active. For a click on the view, `mousePressEvent` closes the
+/// editor after finding the clicked tile, as a new name can move all tiles.
 bool InstanceView::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::FocusOut || watched != indexWidget(currentIndex()))
@@ -46,7 +46,7 @@ bool InstanceView::eventFilter(QObject* watched, QEvent* event)
     const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
     const bool goesOn = reason == Qt::ActiveWindowFocusReason || (reason == Qt::MouseFocusReason && hasFocus());
     if (goesOn)
-        watched->event(event); // passes by the delegate, which would end the editing
+        watched->event(event); // bypasses the delegate, which would close the editor
     return goesOn;
 }
 
@@ -71,7 +71,7 @@ QModelIndex InstanceView::itemAt(int row, int column) const
     return model()->index(items[std::min(column, int(items.size()) - 1)], 0, rootIndex());
 }
 
-/// In the order in which they lie.
+/// Returns the tiles of expanded groups, in their order on the screen.
 std::vector<int> InstanceView::shownItems() const
 {
     layOutPending();
@@ -81,7 +81,7 @@ std::vector<int> InstanceView::shownItems() const
     return items;
 }
 
-/// Selects the nearest tile outside these rows of the model. Left alone, Qt selects one that may not be shown.
+/// Selects the nearest tile outside these rows of the model. Qt might select one in a collapsed group.
 void InstanceView::leaveRows(int start, int end)
 {
     const auto placeOf = [this](int item) { return std::pair(m_tiles[item].row, m_tiles[item].column); };
@@ -97,7 +97,7 @@ void InstanceView::leaveRows(int start, int end)
     selectionModel()->setCurrentIndex(next, QItemSelectionModel::ClearAndSelect);
 }
 
-/// As in other lists, letters that follow soon are one text, and the same letter again finds the next one.
+/// Letters typed in quick succession are one text, and the same letter again finds the next match.
 void InstanceView::keyboardSearch(const QString& search)
 {
     std::vector<int> items = shownItems();
@@ -121,7 +121,7 @@ void InstanceView::keyboardSearch(const QString& search)
     }
 }
 
-/// What the player has selected stays so in a collapsed group, but is not started unseen.
+/// Return first shows a selected instance in a collapsed group, and does not launch it unseen.
 void InstanceView::keyPressEvent(QKeyEvent* event)
 {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
@@ -131,12 +131,12 @@ void InstanceView::keyPressEvent(QKeyEvent* event)
         QAbstractItemView::keyPressEvent(event);
 }
 
-/// Steps over collapsed groups, also from a tile within one.
+/// Skips collapsed groups, also when the current tile is in one.
 QModelIndex InstanceView::moveCursor(CursorAction action, Qt::KeyboardModifiers)
 {
     const QModelIndex current = currentIndex();
     const Tile* tile = tileOf(current);
-    if (!tile) // `MoveNext` is no key, but asks what would be next when the view gets the focus
+    if (!tile) // Qt also passes `MoveNext` when the view gets the focus
         return action == MoveNext || m_tileRows.empty() ? current : itemAt(0, 0);
     const bool isHidden = tile->rect.isNull();
     const int above = tile->row - 1;
@@ -186,7 +186,7 @@ void InstanceView::currentChanged(const QModelIndex& current, const QModelIndex&
     }
 }
 
-/// Where there is no tile, nothing changes.
+/// Selects the tiles in the rectangle. Keeps the selection if there are none.
 void InstanceView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags flags)
 {
     layOutPending();
@@ -219,7 +219,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
     VisualGroup* group = groupAt(point);
     if (event->button() == Qt::LeftButton && group && group->isOnToggle(m_pressPoint)) {
         m_pressedHeader = group;
-        setState(ExpandingState); // also to collapse: Qt puts off layouts in `CollapsingState`
+        setState(ExpandingState); // also for collapsing: Qt delays layouts in `CollapsingState`
         return;
     }
     if (!isEnabledItem(m_pressIndex))
@@ -324,7 +324,7 @@ void InstanceView::startDrag(Qt::DropActions supportedActions)
     drag->exec(supportedActions, isSupported ? defaultDropAction() : Qt::IgnoreAction);
 }
 
-/// The tiles as they lie. `corner` becomes their place in the viewport.
+/// Paints the tiles in their arrangement. Sets `corner` to the pixmap's position in the viewport.
 QPixmap InstanceView::dragPixmap(const QModelIndexList& indexes, QPoint& corner) const
 {
     QRect area;
@@ -354,7 +354,7 @@ void InstanceView::dragEnterEvent(QDragEnterEvent* event)
 
 void InstanceView::dragMoveEvent(QDragMoveEvent* event)
 {
-    startAutoScroll(); // which ends by itself unless the mouse is near an edge
+    startAutoScroll(); // stops by itself unless the mouse is near an edge
     event->acceptProposedAction();
 }
 

@@ -14,7 +14,7 @@ void KonamiCode::input(QEvent* event)
 {
     if (event->type() != QEvent::KeyPress)
         return;
-    // A key that does not fit is not the first of a new row either.
+    // A wrong key is not the first of a new sequence either.
     if (static_cast<QKeyEvent*>(event)->key() != konamiKeys[m_progress]) {
         m_progress = 0;
         return;

@@ -3,7 +3,7 @@
 
 #include <QObject>
 
-/// Watches for a certain row of keys.
+/// Emits `triggered` when the player types a certain sequence of keys.
 class KonamiCode : public QObject
 {
     Q_OBJECT

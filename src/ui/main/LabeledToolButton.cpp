@@ -12,7 +12,7 @@ namespace {
 constexpr QMargins labelMargins{4, 4, 4, 4};
 constexpr QChar zeroWidthSpace(0x200b);
 
-/// Lets a word that needs more room break after each letter, as on a tile.
+/// Lets words that are wider than `room` wrap after each letter, as on a tile.
 QString breakLongWords(const QString& text, const QFontMetrics& font, int room)
 {
     QString broken;
@@ -34,7 +34,7 @@ QString breakLongWords(const QString& text, const QFontMetrics& font, int room)
 
 LabeledToolButton::LabeledToolButton(QWidget* parent) : QToolButton(parent), m_label(new QLabel(this))
 {
-    m_label->setTextFormat(Qt::PlainText); // names of instances come from others too
+    m_label->setTextFormat(Qt::PlainText); // names of instances can come from outside
     m_label->setWordWrap(true);
     m_label->setMouseTracking(false);
     m_label->setAlignment(Qt::AlignCenter);
@@ -53,7 +53,7 @@ void LabeledToolButton::setText(const QString& text)
     makeRoomForText();
 }
 
-/// A tool bar keeps its width, so a long text needs more lines than the size hint knows of.
+/// Sets the height for the wrapped text, as the size hint does not depend on the width of the tool bar.
 void LabeledToolButton::makeRoomForText()
 {
     if (!m_icon.isNull())

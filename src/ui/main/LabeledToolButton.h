@@ -5,7 +5,7 @@
 
 class QLabel;
 
-/// A tool button whose text breaks into lines, or which shows a large icon in its place.
+/// A tool button with a text that wraps, or with a large icon instead.
 class LabeledToolButton : public QToolButton
 {
     Q_OBJECT

@@ -31,7 +31,7 @@ void popUpAtOnce(const QToolBar& bar, QAction* action)
     qobject_cast<QToolButton*>(bar.widgetForAction(action))->setPopupMode(QToolButton::InstantPopup);
 }
 
-/// Shows the beginning of a text that is too long for it, so that the window needs no room for all of it.
+/// Shortens a text that is too long for the button, so that the text does not widen the window.
 class HeadlineButton : public QToolButton
 {
 public:
@@ -146,7 +146,7 @@ void MainWindow::setUpMenus()
     m_ui->fileMenu->insertActions(afterInstances, m_browser->instanceActions());
     m_ui->editMenu->addAction(m_browser->action(InstanceBrowser::UndoDelete));
 
-    // The buttons get menus of their own: a menu has its title from one action only, and its keys must also work while
+    // The buttons get separate menus: a menu has its title from one action only, and its shortcuts must also work while
     // the tool bar is hidden.
     for (const auto& [button, menu] :
          {std::pair(m_ui->actionFoldersButton, m_ui->foldersMenu), {m_ui->actionHelpButton, m_ui->helpMenu}}) {
@@ -156,7 +156,7 @@ void MainWindow::setUpMenus()
         button->setMenu(buttonMenu);
         popUpAtOnce(*m_ui->mainToolBar, button);
     }
-    m_ui->actionHelpButton->menu()->removeAction(m_ui->actionCheckUpdate); // the tool bar has it
+    m_ui->actionHelpButton->menu()->removeAction(m_ui->actionCheckUpdate); // the tool bar has this action
 
     m_ui->actionAccountsButton->setMenu(new QMenu(this));
     for (QMenu* menu : {m_ui->accountsMenu, m_ui->actionAccountsButton->menu()})
@@ -179,12 +179,12 @@ void MainWindow::setUpShortcuts()
     m_ui->actionSettings->setShortcuts(QKeySequence::Preferences);
     m_ui->actionCloseWindow->setShortcuts(QKeySequence::Close);
 
-    // The keys also work while the menu bar or a tool bar is hidden.
+    // Makes the shortcuts work while the menu bar or a tool bar is hidden.
     addActions(m_ui->fileMenu->actions() + m_ui->editMenu->actions());
 
     auto* quit = new QShortcut(this);
     quit->setKeys(QKeySequence::Quit);
-    connect(quit, &QShortcut::activated, qApp, &QCoreApplication::quit); // which asks the windows
+    connect(quit, &QShortcut::activated, qApp, &QCoreApplication::quit); // the windows can refuse
 
     m_konamiDetector = new KonamiCode(this);
     connect(m_konamiDetector, &KonamiCode::triggered, this, &MainWindow::konamiTriggered);
@@ -300,7 +300,7 @@ void MainWindow::processURLs(const QList<QUrl>& urls)
     m_imports->processURLs(urls);
 }
 
-/// For the keys that are pressed on the instances.
+/// Watches the keys that are pressed on the instances.
 bool MainWindow::eventFilter(QObject* watched, QEvent* event)
 {
     m_konamiDetector->input(event);

@@ -22,8 +22,8 @@ namespace Ui {
 class MainWindow;
 }
 
-/// The launcher's main window: a frame with menus and bars around the instances, and the home of the community where
-/// there is a site for it. It deletes itself when it is closed. Each of its faces has a source file of its own.
+/// The launcher's main window: menus and tool bars around the instances and, in builds with a site, the community. The
+/// window is deleted when it is closed. Its code is divided into several source files.
 class MainWindow : public QMainWindow
 {
     Q_OBJECT
@@ -32,20 +32,20 @@ public:
     explicit MainWindow(QWidget* parent = nullptr);
     ~MainWindow() override;
 
-    /// Files and links that the player opened with the launcher, or named at its start.
+    /// Handles files and links that the player has opened with the launcher, or named on its command line.
     void processURLs(const QList<QUrl>& urls);
-    /// Warns of places where games do not run or files do not last.
+    /// Warns if the instances are in a folder where games don't run or files may be deleted.
     void checkInstancePathForProblems();
     void updatesAllowedChanged(bool isAllowed);
-    /// Shows it or the menu bar, as the player chose.
+    /// Shows the main tool bar or the menu bar, depending on the settings.
     void updateMainToolBar();
 
-    /// Nothing changes without a community.
+    /// Does nothing without a community.
     void showTarnwickHome();
-    /// False when they need a window of their own.
+    /// These return false if the page has to be shown in a window of its own.
     bool showTarnwickSettings(const QString& page);
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
-    /// Saves the pages that are in this window, if any. False when one refuses.
+    /// Saves the instance's pages in this window, if any. Returns false if one refuses.
     bool savePagesOf(const BaseInstance* instance);
 
 signals:
@@ -58,7 +58,7 @@ protected:
     QMenu* createPopupMenu() override;
 
 private:
-    // MainWindow.cpp: how it is built
+    // MainWindow.cpp: building the window
     void setUpInstanceToolBar();
     void setUpMenus();
     void setUpShortcuts();
@@ -87,7 +87,7 @@ private:
     void on_actionManageAccounts_triggered();
     void globalSettingsClosed();
 
-    // MainWindowCommunity.cpp: what is in front, the community or the instances, and what shows with it
+    // MainWindowCommunity.cpp: switching between the community and the instances
     void setUpCommunity();
     bool isCommunityInFront() const;
     void bringForward(QWidget* half);
@@ -109,7 +109,7 @@ private:
     InstanceBrowser* m_browser = nullptr;
     ImportQueue* m_imports = nullptr;
     CommunityHost* m_community = nullptr; ///< null without a site
-    QByteArray m_hiddenBars;              ///< their state, while the community is in front
+    QByteArray m_hiddenBars;              ///< state of the tool bars while the community is in front
 
     LabeledToolButton* m_changeIconButton = nullptr;
     LabeledToolButton* m_renameButton = nullptr;

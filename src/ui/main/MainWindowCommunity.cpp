@@ -23,14 +23,14 @@ void MainWindow::setUpCommunity()
         return;
 
     m_community = new CommunityHost([this](BaseInstance* instance) { return takePagesOf(instance); }, m_halves);
-    m_community->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // until it is in front
+    m_community->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // takes no room yet
     m_halves->addWidget(m_community);
     const QSize room = WindowState::roomFor(*this);
     setMinimumSize(QSize(1000, 680).boundedTo(room));
     resize(QSize(1120, 760).boundedTo(room));
 
     m_ui->actionShowCommunity->setIcon(QIcon(":/tarnwick/icon.png"));
-    addAction(m_ui->actionShowCommunity); // its key also works while the menu bar is hidden
+    addAction(m_ui->actionShowCommunity); // its shortcut also works while the menu bar is hidden
     connect(m_ui->actionShowCommunity, &QAction::triggered, m_community, &CommunityHost::showTarnwickHome);
     connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);
     connect(m_browser, &InstanceBrowser::instanceMade, this, &MainWindow::showInstances);
@@ -39,8 +39,8 @@ void MainWindow::setUpCommunity()
     connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::chooseInstanceOfMenus);
 }
 
-/// While there was no main window, the instance may have got a window of its own. That one closes, as two forms would
-/// overwrite each other's changes.
+/// Creates the instance's pages for the community. Closes a window that the instance has of its own, as the pages of
+/// both would overwrite each other's changes.
 QList<BasePage*> MainWindow::takePagesOf(BaseInstance* instance)
 {
     if (auto* const window = InstanceWindow::find(instance->id())) {
@@ -57,7 +57,7 @@ bool MainWindow::isCommunityInFront() const
     return m_halves->currentWidget() != m_browser;
 }
 
-/// The bars belong to the instances. While the community is in front they are hidden, and the menu bar leads back.
+/// Shows the community or the instances. The tool bars are for the instances only, and otherwise hidden.
 void MainWindow::bringForward(QWidget* half)
 {
     if (half == m_halves->currentWidget())
@@ -65,7 +65,7 @@ void MainWindow::bringForward(QWidget* half)
     const bool showsInstances = half == m_browser;
     if (!showsInstances)
         m_hiddenBars = saveState();
-    // While it is hidden, it must not take room from the bars.
+    // While the community is hidden, it must not take room from the tool bars.
     const QSizePolicy::Policy policy = showsInstances ? QSizePolicy::Ignored : QSizePolicy::Preferred;
     m_community->setSizePolicy(policy, policy);
     m_halves->setCurrentWidget(half);
@@ -88,7 +88,7 @@ void MainWindow::bringForward(QWidget* half)
     chooseInstanceOfMenus();
 }
 
-/// The instance that the player sees. In the community that is the official pack's.
+/// Sets the instance for the menus: the selected one, or that of the official pack in the community.
 void MainWindow::chooseInstanceOfMenus()
 {
     if (isCommunityInFront())

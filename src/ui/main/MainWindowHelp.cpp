@@ -29,7 +29,7 @@ void showMessage(QWidget* window, QMessageBox::Icon icon, const QString& title, 
     box->open();
 }
 
-/// By a game, its launch, or what installs one.
+/// Whether a game, a launch or an installation needs the downloaded files.
 bool isCacheInUse()
 {
     const InstanceList* instances = AppServices::instance()->instances();
@@ -114,7 +114,7 @@ void MainWindow::on_actionClearMetadata_triggered()
     const QPointer self(this);
     if (!isCacheInUse() && (!CustomMessageBox::confirm(this, title, question, QMessageBox::Warning) || !self))
         return;
-    if (isCacheInUse()) { // perhaps since the question
+    if (isCacheInUse()) { // a game may have started during the question
         const QString reason = tr("A game is running or being installed, and needs these files. Please try again "
                                   "when that is done.");
         CustomMessageBox::showMessage(this, title, reason);

@@ -24,7 +24,7 @@ namespace {
 
 constexpr int noAccountRow = -1;
 
-/// For menus and buttons, which take a single "&" as the mark of a key.
+/// Returns a label for menus and buttons, where a single "&" marks the letter of a shortcut.
 QString inUseLabel(const MinecraftAccount& account)
 {
     const QString name = account.displayName().replace('&', "&&");
@@ -39,7 +39,7 @@ void MainWindow::showSelectedInstance()
     QString description = tr("No instance selected");
     if (instance) {
         description = instance->getStatusbarDescription();
-        if (!instance || instance != m_browser->selectedInstance()) // the description may handle events
+        if (!instance || instance != m_browser->selectedInstance()) // the description may run an event loop
             return;
     }
 
@@ -56,7 +56,7 @@ void MainWindow::showSelectedInstance()
 
 void MainWindow::repopulateAccountsMenu()
 {
-    // This may run inside a signal of an old entry. The entries go with their group.
+    // Not deleted at once, as this may run in a signal of an old entry. The group owns the entries.
     if (m_accountEntries)
         m_accountEntries->deleteLater();
     m_accountEntries = new QActionGroup(this);

@@ -3,8 +3,7 @@
 
 #include <QCoreApplication>
 
-/// The texts of the main window that stand in its parts. Translations go by the name of a class, and know all of them
-/// under that of the window.
+/// Translates texts of the main window that are in other classes. Their translation context is `MainWindow`, too.
 struct MainWindowText
 {
     Q_DECLARE_TR_FUNCTIONS(MainWindow)

@@ -23,8 +23,8 @@ QString textOfFirst(const QDomElement& item, const QString& tag, const QString& 
 }
 
 constexpr qint64 maxFeedSize = 8 * 1024 * 1024;
-constexpr int maxArticles = 1000;      // beyond all reading
-constexpr int maxElementsAround = 100; ///< for each one more, reading an element takes longer
+constexpr int maxArticles = 1000;      // more than anybody reads
+constexpr int maxElementsAround = 100; ///< reading takes longer with each level of nesting
 
 struct Article
 {
@@ -39,7 +39,7 @@ struct Feed
     QString error;
 };
 
-/// Makes an error of elements that lie too deep in others.
+/// Checks the XML, and raises an error for elements that are nested too deeply.
 void findFault(QXmlStreamReader& reader)
 {
     int depth = 0;
@@ -51,7 +51,7 @@ void findFault(QXmlStreamReader& reader)
     }
 }
 
-/// For any thread. A file that is not there counts as a feed without articles.
+/// Can be called on any thread. A missing file counts as a feed without articles.
 Feed readFeed(const QString& path)
 {
     QFile file(path);
@@ -91,7 +91,7 @@ bool NewsEntry::fromXmlElement(const QDomElement& element, NewsEntry* entry, QSt
     const NewsEntry blank;
     entry->title = textOfFirst(element, "title", blank.title);
     entry->content = textOfFirst(element, "content", blank.content);
-    entry->link = textOfFirst(element, "id", blank.link); // an Atom feed, where the id of an item is its address
+    entry->link = textOfFirst(element, "id", blank.link); // in an Atom feed, the id of an entry is its URL
     return true;
 }
 

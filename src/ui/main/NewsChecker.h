@@ -20,7 +20,7 @@ public:
     explicit NewsEntry(QObject* parent = nullptr);
     NewsEntry(QString title, QString content, QString link, QObject* parent = nullptr);
 
-    /// Any element will do, so this always succeeds.
+    /// Reads an entry of the feed. Always succeeds, as missing elements get default texts.
     static bool fromXmlElement(const QDomElement& element, NewsEntry* entry, QString* errorMessage = nullptr);
 
     QString title;
@@ -28,7 +28,7 @@ public:
     QString link;    ///< may be empty
 };
 
-/// Fetches the news feed. An empty address means that there is none.
+/// Downloads the news feed. Does nothing if `feedUrl` is empty.
 class NewsChecker : public QObject
 {
     Q_OBJECT
@@ -38,7 +38,7 @@ public:
 
     void reloadNews();
     bool isLoadingNews() const { return bool(m_job); }
-    /// Those of the last feed that could be read.
+    /// Returns the entries of the last feed that could be read.
     QList<std::shared_ptr<NewsEntry>> getNewsEntries() const { return m_entries; }
     /// Empty after a success.
     QString getLastLoadErrorMsg() const { return m_lastError; }

@@ -8,7 +8,7 @@ namespace Ui {
 class NewsDialog;
 }
 
-/// The news to read: a list of articles, and the selected one.
+/// Shows a list of news articles, and the selected one.
 class NewsDialog : public Dialog
 {
     Q_OBJECT

@@ -14,14 +14,14 @@ class QRect;
 struct VisualGroup
 {
     static int headerHeight();
-    /// Whether a click there collapses or expands the group.
+    /// Whether a click at this point collapses or expands the group.
     bool isOnToggle(const QPoint& point) const;
     void drawHeader(QPainter& painter, const QRect& area, const QPalette& palette) const;
 
     QString name; ///< empty for the instances without a group
     bool isCollapsed = false;
     std::vector<int> items = {}; ///< rows of the model
-    // Measured from the top of all groups, wherever the view is scrolled to
+    // Relative to the content of the view, not to the viewport
     int top = 0;
-    int bottom = 0; ///< The next pixel is not in the group.
+    int bottom = 0; ///< not part of the group any more
 };
