@@ -39,7 +39,7 @@ private:
 
     const QString m_cacheBase;
     const QString m_placeholder;
-    QSet<QString> m_missing; ///< loading or failed
+    QSet<QString> m_missing; ///< URLs of logos that are loading or have failed
     QSet<QString> m_shown;
     NetJob::Ptr m_job;
 };

@@ -210,7 +210,7 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
 void ResourceDownloadDialog::confirm()
 {
     for (ResourcePage* page : std::as_const(m_pages))
-        page->dropPendingToggles(); // otherwise they could be added after the review
+        page->dropPendingToggles(); // otherwise downloads could be added after the review
     const QPointer<ResourceDownloadDialog> self(this);
     ExtraInfos extraInfos;
     QStringList added;

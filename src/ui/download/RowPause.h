@@ -13,7 +13,7 @@ class RowPause
 public:
     RowPause();
 
-    /// Calls `question` now or after the pause. Drops the previous one if it still waits.
+    /// Calls `question` at once or after a pause. Drops the previous one if it still waits.
     void ask(std::function<void()> question);
 
 private:

@@ -13,7 +13,7 @@ public:
     explicit SearchField(QWidget* parent = nullptr);
 
 signals:
-    /// The text may be the same as before.
+    /// Also emitted when the text has not changed.
     void searchWanted();
 
 protected:

@@ -24,7 +24,7 @@ bool changeComponentVersion(QWidget* parent, PackProfile* components, const QStr
         const QPointer<PackProfile> alive(components);
         if (component->isCustom() && !confirmReversion(parent, name))
             return false;
-        if (!alive || !alive->getComponent(uid)) // otherwise it would be added again
+        if (!alive || !alive->getComponent(uid)) // otherwise `setComponentVersion` would add it again
             return false;
     }
 

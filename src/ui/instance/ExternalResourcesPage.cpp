@@ -238,7 +238,7 @@ void ExternalResourcesPage::showCurrent()
     const QModelIndex previous = std::exchange(m_shownRow, current);
     if (!current.isValid())
         m_ui->frame->clear();
-    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the first row gets current with the focus
+    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // focusing the list makes a row current
         updateFrame(current, previous);
 }
 

@@ -245,7 +245,7 @@ void InfoFrame::updateWithResource(const Resource& resource)
 void InfoFrame::updateWithResourcePack(const ResourcePack& pack)
 {
     setName(linkedNameOf(pack));
-    setDescription(renderColorCodes(pack.description())); // safe HTML already
+    setDescription(renderColorCodes(pack.description())); // the description is safe HTML
     setImage(pack.image(infoImageSize, Qt::IgnoreAspectRatio));
 }
 
@@ -259,7 +259,7 @@ void InfoFrame::updateWithTexturePack(const TexturePack& pack)
 void InfoFrame::updateWithDataPack(const DataPack& pack)
 {
     setName(rendered(pack.name()));
-    setDescription(renderColorCodes(pack.description())); // safe HTML already
+    setDescription(renderColorCodes(pack.description())); // the description is safe HTML
     setImage(pack.image(infoImageSize, Qt::IgnoreAspectRatio));
 }
 

@@ -369,7 +369,7 @@ void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& me
 void LaunchController::failProfiling(QWidget* parent, const QString& title, const QString& text)
 {
     if (m_launchTask)
-        m_launchTask->disconnect(this); // the launch may end meanwhile, for another reason
+        m_launchTask->disconnect(this); // the launch may end by itself during the message
     // Shows the error before the launch ends, as the launcher may quit with its last launch.
     const QPointer<LaunchController> alive(this);
     CustomMessageBox::plain(parent, title, text, QMessageBox::Critical)->exec();

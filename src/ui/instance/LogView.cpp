@@ -188,7 +188,7 @@ void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
         end.insertBlock();
         start += maxShownLength;
     } while (start < text.size());
-    // The text may have line breaks of its own, too.
+    // Line breaks within the text have made further blocks, too.
     for (QTextBlock rest = end.block().previous(); rest.blockNumber() > firstBlock; rest = rest.previous())
         rest.setUserState(isRestOfLine);
 }

@@ -63,7 +63,7 @@ ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget*
     connect(&m_urlTimer, &QTimer::timeout, this, &ManagedPackPage::apply);
     connect(m_ui->urlLine, &QLineEdit::textEdited, &m_urlTimer, qOverload<>(&QTimer::start));
     connect(m_ui->urlLine, &QLineEdit::textEdited, this, [this] {
-        if (m_stage != Stage::Failed) // the stage is also `Failed` without an address
+        if (m_stage != Stage::Failed) // `update` with an empty URL also sets `Failed`
             return;
         m_stage = Stage::Ready;
         refresh();
@@ -218,7 +218,7 @@ void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const
     bool isAborted = false;
     connect(task.get(), &Task::aborted, this, [&isAborted] { isAborted = true; });
     const QPointer<ManagedPackPage> self(this);
-    const bool succeeded = runInstanceTask(std::move(task), window()); // this page is disabled
+    const bool succeeded = runInstanceTask(std::move(task), window()); // this page is disabled meanwhile
     if (!self || !m_instance)
         return;
     openedImpl(); // shows the new version

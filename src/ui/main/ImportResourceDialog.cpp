@@ -30,7 +30,7 @@ void ImportResourceDialog::setUpView()
     auto* instances = new InstanceProxyModel(this);
     instances->setSourceModel(AppServices::instance()->instances());
     instances->sort(0);
-    // Connected before the view, which selects the neighbour of a row that goes.
+    // Connected before the view, which selects the next row when the selected one is removed.
     connect(instances, &QAbstractItemModel::rowsAboutToBeRemoved, this,
             [this](const QModelIndex&, int first, int last) { forgetRemoved(first, last); });
 

@@ -48,7 +48,6 @@ protected:
     }
 };
 
-/// Not every build has a feed.
 bool hasNewsFeed()
 {
     return !BuildConfig.newsFeedURL.isEmpty();

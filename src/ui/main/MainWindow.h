@@ -70,8 +70,7 @@ private:
     void retranslateUi();
     void konamiTriggered();
 
-    // MainWindowStatus.cpp: the selected instance, accounts, news, updates, status bar, tool bars, the settings,
-    // closing
+    // MainWindowStatus.cpp: selected instance, accounts, news, updates, status bar, tool bars, settings, closing
     void showSelectedInstance();
     void repopulateAccountsMenu();
     void defaultAccountChanged();

@@ -23,5 +23,5 @@ struct VisualGroup
     std::vector<int> items = {}; ///< rows of the model
     // Relative to the content of the view, not to the viewport
     int top = 0;
-    int bottom = 0; ///< not part of the group any more
+    int bottom = 0; ///< the first pixel below the group
 };

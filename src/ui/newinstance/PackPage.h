@@ -71,8 +71,8 @@ protected:
     /// Returns a text for the top of the page.
     virtual QString note() const { return {}; }
 
-    /// Wraps a handler for answers about the chosen pack. Does nothing once another pack is chosen or the page is
-    /// deleted.
+    /// Wraps a handler of answers about the chosen pack: answers are ignored once another one is chosen or the page is
+    /// gone.
     template <typename Handler>
     auto ifStillChosen(Handler handler)
     {
@@ -92,7 +92,7 @@ protected:
     /// Shows an error about the chosen pack, once for each choice. A click on the pack tries again, and so does
     /// anything that reloads the list.
     void reportFailure(const QString& reason);
-    /// Does nothing while another error is still shown.
+    /// Shows an error, unless another one is still shown.
     void showError(const QString& text);
 
     /// Leaves no pack chosen until the player chooses again.
