@@ -80,8 +80,8 @@ Comparison verifyPack(const QDir& input)
         .tool = "openssl dgst",
         .byLauncher =
             [=](const QDir&) {
-                QString fault;
-                require(TarnwickPack::verifyManagedFiles(input.path(), manifestHash, false, &fault), fault);
+                const QString fault = TarnwickPack::verifyManagedFiles(input.path(), manifestHash, false);
+                require(fault.isEmpty(), fault);
             },
         .byTool =
             [=](const QDir& folder) {

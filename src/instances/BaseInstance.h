@@ -92,9 +92,9 @@ public:
     /// Whether an update is replacing the files. Meanwhile players cannot launch, edit or move the instance.
     bool isBeingUpdated() const { return m_isBeingUpdated; }
     void setBeingUpdated(bool updated);
-    /// Asks players to wait for the end of the update.
+    /// A text that asks players to wait until the update is done.
     QString beingUpdatedText() const;
-    /// By the game, or by an update.
+    /// Whether the game is running, or an update.
     bool isInUse() const { return m_isRunning || m_isBeingUpdated; }
     /// The latest launch, even after it has ended. Null when there was none.
     LaunchTask* getLaunchTask() const { return m_launchTask.get(); }

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Without an article, or a common misspelling of it.
+/// The name without a leading "the", or the common misspelling "teh".
 QStringView sortedName(const QString& name)
 {
     QStringView rest(name);

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// How the player changes the files of a folder.
+// The functions of `ResourceFolderModel` that change files.
 #include "core/DisabledName.h"
 #include "core/DroppedFiles.h"
 #include "core/FileCopy.h"
