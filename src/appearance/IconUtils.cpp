@@ -11,8 +11,8 @@ namespace {
 
 const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "webp"};
 
-/// Reads a picture when it is shown, in the shown size. `QIcon(path)` would keep all of it in memory: a gigabyte for a
-/// thousand pictures of 512 pixels.
+/// Reads a picture when it is shown, in the shown size. A plain `QIcon` would keep all of it in memory: a gigabyte for
+/// a thousand pictures of 512 pixels.
 class PictureFile : public QIconEngine
 {
 public:

@@ -25,8 +25,9 @@ public:
         for (const char* setting : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
             set(setting, false);
         set("MaxMemAlloc", 1024);
-        for (const char* base : {"libraries", "meta", "java"})
+        for (const char* base : {"libraries", "meta"})
             m_cache.addBase(base, QDir(base).absolutePath());
+        m_cache.addBase("java", QDir("cache/java").absolutePath());
         m_cache.addBase("asset_indexes", QDir("assets/indexes").absolutePath());
         m_cache.addBase("fmllibs", QDir("mods/minecraftforge/libs").absolutePath());
         m_services.m_metacache = &m_cache;
