@@ -1,9 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/TarnwickHome.h"
 
-#include "core/MinuteClock.h"
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/SeenByPlayer.h"
+#include "ui/common/SeenTimer.h"
 #include "ui/community/HomeView.h"
 #include "ui/community/TarnwickAppearance.h"
 #include "ui/community/TarnwickFeed.h"
@@ -21,6 +20,8 @@
 #include <QTimer>
 
 #include <utility>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -87,12 +88,9 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
     connectButtons();
 
     if (view == MainHome) {
-        auto* clock = new MinuteClock(this);
-        connect(clock, &MinuteClock::changed, this, &TarnwickHome::refreshClock);
-        connect(new SeenByPlayer(this), &SeenByPlayer::changed, this, [this, clock](bool isSeen) {
-            clock->setRunning(isSeen);
-            refreshClock();
-        });
+        auto* clock = new SeenTimer(this, 5s); // the minute is right soon, also after the machine has slept
+        connect(clock, &SeenTimer::timeout, this, &TarnwickHome::refreshClock);
+        clock->start();
     }
     m_installation->setObjectName("installation");
     m_installation->setInterval(150);

@@ -1,8 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "HomeStates.h"
 #include "LinkedPlayer.h"
-#include "core/MinuteClock.h"
 #include "kit/Widgets.h"
+#include "ui/common/SeenTimer.h"
 #include "ui/community/HomeView.h"
 #include "ui/community/TarnwickHome.h"
 
@@ -12,12 +12,8 @@
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QScopedValueRollback>
 #include <QSignalSpy>
-#include <QSocketNotifier>
 #include <QTimer>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -308,19 +304,12 @@ private slots:
 
     void showsTheTimeToWhoLooks()
     {
-        const QScopedValueRollback<std::chrono::milliseconds> minute(MinuteClock::s_minute, 1s);
         TarnwickHome home(nullptr, TarnwickHome::MainHome);
         auto* const time = findOne<QLabel>(home, "subtitle");
-        const auto* const clock = findOne<QSocketNotifier>(home);
-        for (int round = 0; round < 2; ++round) {
-            time->clear();
-            home.showNormal();
-            QTRY_VERIFY(!time->text().isEmpty());
-            time->clear();
-            QTRY_VERIFY(!time->text().isEmpty()); // updated after the next minute
-            home.showMinimized();
-            QTRY_VERIFY(!clock->isEnabled());
-        }
+        findOne<QTimer>(*findOne<SeenTimer>(home))->setInterval(0);
+        home.show();
+        time->clear();
+        QTRY_VERIFY(!time->text().isEmpty());
     }
 
     void theDemoLeadsThroughAllSteps()
