@@ -46,13 +46,12 @@ JsonRequest::JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, Q
     m_request->attachHeaderProxy(new RawHeaderProxy({{"Accept", "application/json"}}));
 }
 
-void JsonRequest::deleteLater()
+void JsonRequest::abandon()
 {
     if (isRunning()) {
         cancelJob();
         m_state = State::AbortedByUser;
     }
-    QObject::deleteLater();
 }
 
 void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)

@@ -53,8 +53,7 @@ public:
 
     bool canAbort() const override { return true; }
 
-    /// Called when the last pointer is released. Cancels the request without emitting a signal.
-    void deleteLater();
+    void abandon() override;
 
 public slots:
     bool abort() override;

@@ -5,17 +5,20 @@
 #include <QSharedPointer>
 
 #include <functional>
+#include <type_traits>
+
+class Task;
 
 /// Shared ownership of a QObject that is released by `deleteLater()`, so that the last holder may let go
 /// inside one of the object's own signals. The object's thread must run an event loop.
-/// A class that has to end at once what it does for others hides `deleteLater()` with one of its own.
+/// Calls `Task::abandon()` first when the object is a task.
 template <typename T>
 class shared_qobject_ptr : public QSharedPointer<T>
 {
 public:
     constexpr shared_qobject_ptr() = default;
     constexpr shared_qobject_ptr(std::nullptr_t) {}
-    explicit shared_qobject_ptr(T* object) : QSharedPointer<T>(object, &T::deleteLater) {}
+    explicit shared_qobject_ptr(T* object) : QSharedPointer<T>(object, &release) {}
 
     template <typename Derived, typename = std::enable_if_t<std::is_convertible_v<Derived*, T*>>>
     shared_qobject_ptr(const shared_qobject_ptr<Derived>& other) : QSharedPointer<T>(other)
@@ -23,11 +26,19 @@ public:
     }
 
     void reset() { QSharedPointer<T>::reset(); }
-    void reset(T* object) { QSharedPointer<T>::reset(object, &T::deleteLater); }
+    void reset(T* object) { QSharedPointer<T>::reset(object, &release); }
 
     friend bool operator<(const shared_qobject_ptr& a, const shared_qobject_ptr& b)
     {
         return std::less<T*>()(a.get(), b.get());
+    }
+
+private:
+    static void release(T* object)
+    {
+        if constexpr (std::is_base_of_v<Task, T>)
+            object->abandon();
+        object->deleteLater();
     }
 };
 

@@ -70,6 +70,9 @@ public:
 
     void logWarning(const QString& line);
 
+    /// Called when the last `shared_qobject_ptr` to the task is gone. Subclasses stop working and emit nothing more.
+    virtual void abandon() {}
+
     /// Mirrors the other task's status, details, progress and steps, but not its end.
     void propagateFromOther(Task* other);
 

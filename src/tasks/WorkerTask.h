@@ -55,13 +55,13 @@ public:
             m_work = std::move(work);
     }
 
-    ~WorkerTask() override { letGo(); }
+    ~WorkerTask() override { WorkerTask::abandon(); }
 
-    /// Called when the last holder lets go: from then on nobody hears of this task.
-    void deleteLater()
+    void abandon() override
     {
-        letGo();
-        Task::deleteLater();
+        cancel();
+        if (isRunning())
+            m_state = State::AbortedByUser;
     }
 
     /// Of a task that has succeeded.
@@ -158,13 +158,6 @@ private:
     {
         if (m_run)
             m_run->isAborted = true;
-    }
-
-    void letGo()
-    {
-        cancel();
-        if (isRunning())
-            m_state = State::AbortedByUser;
     }
 
     QThreadPool* const m_threads;

@@ -110,8 +110,8 @@ private slots:
                 return 1;
             },
             &threads);
-        auto done = makeShared<WorkerTask<int>>([] { return 1; }, &threads);
-        for (Task* task : {static_cast<Task*>(atWork.get()), static_cast<Task*>(done.get())})
+        Task::Ptr done(new WorkerTask<int>([] { return 1; }, &threads));
+        for (Task* task : {static_cast<Task*>(atWork.get()), done.get()})
             connect(task, &Task::finished, this, [&ends] { ++ends; });
         atWork->start();
         atWork.reset();
