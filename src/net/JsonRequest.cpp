@@ -65,11 +65,6 @@ void JsonRequest::tryOnce()
     m_request->enableAutoRetry(false);
 }
 
-void JsonRequest::setMaxAnswerSize(qint64 size)
-{
-    m_sizeLimit->setMax(size);
-}
-
 void JsonRequest::executeTask()
 {
     m_answer = {};

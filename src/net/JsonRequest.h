@@ -35,8 +35,6 @@ public:
     void expectNothing() { m_mayFindNothing = true; }
     /// Disables retries, for requests that change something: a failed one may still have taken effect.
     void tryOnce();
-    /// In bytes. A longer answer is cancelled, and treated as unreadable.
-    void setMaxAnswerSize(qint64 size);
     /// Never logs the answer, not even an error message.
     void keepAnswerSecret() { m_request->keepAnswerSecret(); }
 

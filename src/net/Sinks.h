@@ -106,7 +106,6 @@ class SizeLimit : public Validator
 public:
     explicit SizeLimit(qint64 maxSize) : m_max(maxSize) {}
 
-    void setMax(qint64 size) { m_max = size; }
     bool isExceeded() const { return m_received > m_max; }
 
     bool init(QNetworkRequest& request) override;
@@ -115,7 +114,7 @@ public:
     bool validate(QNetworkReply&) override { return true; }
 
 private:
-    qint64 m_max;
+    const qint64 m_max;
     qint64 m_received = 0;
 };
 

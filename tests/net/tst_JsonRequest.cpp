@@ -65,14 +65,15 @@ private slots:
         const auto row = [](const char* name, const QList<Answer>& answers, const char* reason, int status,
                             bool isUnreadable) { QTest::newRow(name) << answers << reason << status << isUnreadable; };
         const Answer json("{}");
+        const QByteArray tooMuch = QByteArray(64 * 1024 * 1024, ' ') + "{}";
         row("well at last", {Answer(500), Answer(500), json}, "", 200, false);
         row("packed, and first cut off", {packed("{}", 11), packed("{}")}, "", 200, false);
         row("no JSON", {Answer("<html>"), json}, "127.0.0.1 sent an answer that cannot be read.", 200, true);
         row("nothing", {Answer(204), json}, "127.0.0.1 sent an answer that cannot be read.", 204, true);
-        row("too long", {Answer(QByteArray(2000, ' ')).announcing(1 << 30), json},
-            "127.0.0.1 sent an answer that cannot be read.", 200, true);
-        row("too long when unpacked", {packed(QByteArray(2000, ' ')), json},
-            "127.0.0.1 sent an answer that cannot be read.", 200, true);
+        row("too long", {Answer(tooMuch).announcing(1 << 30), json}, "127.0.0.1 sent an answer that cannot be read.",
+            200, true);
+        row("too long when unpacked", {packed(tooMuch), json}, "127.0.0.1 sent an answer that cannot be read.", 200,
+            true);
         row("refused", {Answer(403, "{}")}, "127.0.0.1 reported an error (HTTP 403).", 403, false);
         row("error page", {Answer(404, "<html>")}, "127.0.0.1 reported an error (HTTP 404).", 404, false);
         row("too often", {Answer(429, "{}").with("Retry-After", "999999")},
@@ -90,7 +91,6 @@ private slots:
         m_app.settings()->set("RequestTimeout", reason.contains("in time") ? 1 : 60);
         m_server.answers("/a", answers);
         const auto request = JsonRequest::get("question", m_server.url("/a?key=secret"));
-        request->setMaxAnswerSize(1000);
         runToEnd(*request);
         QCOMPARE(request->failReason(), reason);
         QCOMPARE(request->wasSuccessful(), reason.isEmpty());
