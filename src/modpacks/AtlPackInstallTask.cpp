@@ -101,7 +101,7 @@ bool PackInstallTask::installConfigs()
     const QString archive = entry->getFullPath();
     const auto extraction =
         makeShared<WorkerTask<bool>>([archive, folder = gamePath()] { return unpack(archive, {}, folder); });
-    if (!run(extraction, false))
+    if (!runPart(extraction, false))
         return false;
     if (!extraction->result())
         logWarning(StringUtils::withReason(tr("The configuration of the pack could not be extracted."),
@@ -220,7 +220,7 @@ bool PackInstallTask::extractMods()
         makeShared<WorkerTask<bool>>([files = m_files, folder = gamePath()](const IsAborted& isAborted) {
             return placeFiles(files, folder, isAborted);
         });
-    if (!run(placing, false))
+    if (!runPart(placing, false))
         return false;
     if (!placing->result())
         m_errorMessage = StringUtils::withReason(tr("Failed to extract mods..."), FS::whyNotWritable(stagingFolder()));

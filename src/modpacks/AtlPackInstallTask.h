@@ -31,7 +31,7 @@ protected:
 private:
     using VersionPtr = std::shared_ptr<Meta::Version>;
 
-    // The steps. Each tells whether the installation goes on, as `run` does.
+    // The steps. Each tells whether the installation goes on, as `runPart` does.
     bool fetchVersion();
     bool installConfigs();
     bool downloadMods();

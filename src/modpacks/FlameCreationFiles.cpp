@@ -201,7 +201,7 @@ bool FlameCreationTask::validateOtherResources()
     }
     const auto sorting = makeShared<WorkerTask<SortedFiles>>(
         [game = QDir(gamePath()), files](const IsAborted& isAborted) { return sortFiles(game, files, isAborted); });
-    if (!run(sorting))
+    if (!runPart(sorting))
         return false;
     m_foundMods = sorting->result().mods;
     m_hasDataPacks = sorting->result().hasDataPacks;
@@ -235,7 +235,7 @@ bool FlameCreationTask::writeRecords()
         }
         return failure;
     });
-    if (!run(writing))
+    if (!runPart(writing))
         return false;
     if (!writing->result().isEmpty())
         logWarning(tr("Could not write into %1: %2").arg(path, writing->result()));

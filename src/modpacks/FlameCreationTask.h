@@ -30,7 +30,7 @@ private:
     bool nameFiles(Flame::Manifest& installed);
     static QStringList possiblePlaces(const Flame::ManifestFile& file);
 
-    // These return like `run`.
+    // These return like `runPart`.
     bool unpackOverrides();
     bool findLoader();
     bool getVersionForLoader();

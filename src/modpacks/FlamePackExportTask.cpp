@@ -77,7 +77,7 @@ void FlamePackExportTask::makeApiRequest()
         else
             getProjectsInfo();
     };
-    run(request, readAnswer, goOnWithout);
+    runStep(request, readAnswer, goOnWithout);
 }
 
 /// Files that CurseForge does not know are packed into the archive.
@@ -111,7 +111,7 @@ void FlamePackExportTask::getProjectsInfo()
     }
     const ResourceAPI& api = ResourceAPI::of(ResourceProvider::CurseForge);
     const auto request = ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids);
-    run(request, [this, request = request.get()] {
+    runStep(request, [this, request = request.get()] {
         readProjects(ResourceAPI::entriesOf(request->answer()));
         packFiles();
     });

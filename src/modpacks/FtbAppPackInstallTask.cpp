@@ -19,7 +19,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
             copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted)();
             return copy.osError();
         });
-    if (!run(copying, false))
+    if (!runPart(copying, false))
         return nullptr;
     if (const std::error_code error = copying->result()) {
         m_errorMessage =

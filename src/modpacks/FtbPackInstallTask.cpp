@@ -72,7 +72,7 @@ bool PackInstallTask::resolveMods()
         wanted.files[id].fileId = id;
     }
     const auto resolver = makeShared<Flame::FileResolvingTask>(wanted);
-    if (!run(resolver))
+    if (!runPart(resolver))
         return false;
 
     const Flame::Manifest& resolved = resolver->resolvedManifest();

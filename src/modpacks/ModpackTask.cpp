@@ -45,7 +45,7 @@ bool ModpackTask::abort()
     return true;
 }
 
-bool ModpackTask::run(const Task::Ptr& part, bool isAbortable)
+bool ModpackTask::runPart(const Task::Ptr& part, bool isAbortable)
 {
     propagateAsStep(part.get());
     return wait(part, isAbortable) && hasSucceeded(*part);
@@ -163,7 +163,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
                 return FS::copyFile(source, destination,
                                     {.overwrite = true, .hardLink = sharesStorage, .isAborted = isAborted});
             });
-        if (!run(copying))
+        if (!runPart(copying))
             return false;
         if (const std::error_code error = copying->result())
             logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));

@@ -9,7 +9,7 @@
 class PackProfile;
 struct BlockedMod;
 
-/// Installs a modpack. `createInstance` goes straight through the installation: `run` waits there for its parts and
+/// Installs a modpack. `createInstance` goes straight through the installation: `runPart` waits there for its parts and
 /// `ask` for the player, while events are handled. When one of them returns false or nothing, the installation is over
 /// and this task may be deleted: return at once, and touch no member.
 ///
@@ -29,7 +29,7 @@ protected:
     QString describeFailure() const override { return m_errorMessage; }
 
     /// Shows the part as a step of this task, which fails when the part does.
-    bool run(const Task::Ptr& part, bool isAbortable = true);
+    bool runPart(const Task::Ptr& part, bool isAbortable = true);
     /// For a part that the installation can do without: returns false only when the installation is over. The caller
     /// sees how the part ended.
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);

@@ -23,7 +23,7 @@ protected:
 private:
     QSet<QString> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
 
-    // These return like `run`.
+    // These return like `runPart`.
     bool settleOptionalFiles(bool asks);
     bool unpackOverrides();
     bool chooseName();

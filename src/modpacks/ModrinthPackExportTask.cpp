@@ -95,7 +95,7 @@ void ModrinthPackExportTask::makeApiRequest()
     }
     setStatus(tr("Finding versions for hashes..."));
     const auto request = ModrinthAPI::currentVersions(hashes, "sha512");
-    run(
+    runStep(
         request, [this, request = request.get()] { parseApiResponse(request->answer().object()); },
         [this, request = request.get()] {
             emitFailed(request->isUnreadable() ? tr("Failed to parse versions response: %1").arg(request->failReason())

@@ -57,7 +57,7 @@ void PackExportTask::collectFiles()
         QList<QFileInfo> files;
         return BWRZip::collectFileListRecursively(folder, {}, &files, isHidden) ? Files(files) : std::nullopt;
     });
-    run(search, [this, search = search.get()] {
+    runStep(search, [this, search = search.get()] {
         if (!search->result()) {
             emitFailed(inheritedText("Could not search for files", metaObject()));
             return;
@@ -117,11 +117,11 @@ void PackExportTask::hash(const QList<Task::Ptr>& hashers)
     for (const Task::Ptr& hasher : hashers)
         hashing->addTask(hasher);
     propagateAsStep(hashing.get());
-    run(hashing, [this] { makeApiRequest(); });
+    runStep(hashing, [this] { makeApiRequest(); });
 }
 
-void PackExportTask::run(const Task::Ptr& step, const std::function<void()>& next,
-                         const std::function<void()>& onFailure)
+void PackExportTask::runStep(const Task::Ptr& step, const std::function<void()>& next,
+                             const std::function<void()>& onFailure)
 {
     m_step = step;
     connect(step.get(), &Task::finished, this, [this, next, onFailure] {
@@ -148,5 +148,5 @@ void PackExportTask::buildZip(const QMap<QString, QByteArray>& lists, const QStr
     zip->setExcludeFiles(listedPaths);
     zip->setFilesMayVanish(true);
     propagateAsStep(zip.get());
-    run(zip, [this] { emitSucceeded(); });
+    runStep(zip, [this] { emitSucceeded(); });
 }

@@ -41,7 +41,7 @@ protected:
     void hash(const QList<Task::Ptr>& hashers);
 
     /// Goes on with `next` when the step has succeeded. Without an `onFailure`, the export fails as the step does.
-    void run(const Task::Ptr& step, const std::function<void()>& next, const std::function<void()>& onFailure = {});
+    void runStep(const Task::Ptr& step, const std::function<void()>& next, const std::function<void()>& onFailure = {});
 
     /// Ends the export. `lists` are files of their own, by their names.
     void buildZip(const QMap<QString, QByteArray>& lists, const QStringList& listedPaths);

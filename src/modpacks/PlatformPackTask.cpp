@@ -208,7 +208,7 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
                     isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
                 return isPlaced && !isAborted();
             });
-        if (!run(placing))
+        if (!runPart(placing))
             return false;
         if (!placing->result()) {
             m_errorMessage = overrides[i].error;
@@ -240,7 +240,7 @@ bool PlatformPackTask::settleOldFiles()
     const auto keeping = makeShared<WorkerTask<QStringList>>(
         [staged = gamePath("saves"), installed = FS::PathCombine(m_installed->gameRoot(), "saves"),
          obsolete = obsoleteFiles()] { return settleWorlds(staged, installed, obsolete); });
-    if (!run(keeping))
+    if (!runPart(keeping))
         return false;
     addObsoleteFiles(keeping->result());
     return true;

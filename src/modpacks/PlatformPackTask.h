@@ -60,9 +60,9 @@ protected:
     bool unpack(const QList<Overrides>& overrides);
     /// The file takes the place of one that came with the overrides, also when only one of them is disabled.
     void makeWayFor(const QString& download);
-    /// Once all files of the new version are there: settles which of the old ones go. Returns like `run`.
+    /// Once all files of the new version are there: settles which of the old ones go. Returns like `runPart`.
     bool settleOldFiles();
-    /// In an update, takes over what the player has added to the components. Returns like `run`.
+    /// In an update, takes over what the player has added to the components. Returns like `runPart`.
     bool keepAddedComponents(PackProfile& next);
     /// Warns of these files, and of all mods that came with the archive, unless the source is trusted.
     bool promptForUntrustedMods(QStringList files = {});

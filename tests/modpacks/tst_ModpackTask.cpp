@@ -18,8 +18,8 @@ class Installation : public ModpackTask
 public:
     using ModpackTask::ask;
     using ModpackTask::copyBlockedMods;
-    using ModpackTask::run;
     using ModpackTask::runJob;
+    using ModpackTask::runPart;
     using ModpackTask::tryToRun;
 
     /// Runs in place of the installation, which then ends without an instance.
@@ -61,7 +61,7 @@ private slots:
         Installation task;
         const auto part = makeShared<ScriptedTask>();
         bool goesOn = true;
-        task.m_script = [&](Installation& self) { goesOn = self.run(part); };
+        task.m_script = [&](Installation& self) { goesOn = self.runPart(part); };
         QTimer::singleShot(0, &task, [&] { end(task, *part); });
         task.start();
         QVERIFY(!goesOn);
@@ -112,7 +112,7 @@ private slots:
         bool goesOn = true;
         task.m_script = [&](Installation& self) {
             QTimer::singleShot(0, &QCoreApplication::quit);
-            goesOn = self.run(part);
+            goesOn = self.runPart(part);
         };
         QTimer::singleShot(0, &task, &Task::start);
         QCoreApplication::exec();
@@ -129,7 +129,7 @@ private slots:
             bool goesOn = true;
             task->m_script = [&goesOn, part, asks](Installation& self) {
                 QTimer::singleShot(0, [&self] { delete &self; });
-                goesOn = asks ? self.ask([] { return QTest::qWait(10), true; }) : self.run(part);
+                goesOn = asks ? self.ask([] { return QTest::qWait(10), true; }) : self.runPart(part);
             };
             task->start();
             QVERIFY(!goesOn);

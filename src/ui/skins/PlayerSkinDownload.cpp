@@ -24,11 +24,11 @@ void PlayerSkinDownload::ask(const QString& address, const char* whatFailed,
                              void (PlayerSkinDownload::*read)(const QByteArray&))
 {
     const auto [request, answer] = Net::Download::makeByteArray(QUrl(address));
-    run(request, whatFailed, [this, read, answer = answer] { (this->*read)(*answer); });
+    download(request, whatFailed, [this, read, answer = answer] { (this->*read)(*answer); });
 }
 
-void PlayerSkinDownload::run(const Net::NetRequest::Ptr& request, const char* whatFailed,
-                             const std::function<void()>& next)
+void PlayerSkinDownload::download(const Net::NetRequest::Ptr& request, const char* whatFailed,
+                                  const std::function<void()>& next)
 {
     m_job = makeShared<NetJob>(objectName(), AppServices::instance()->network(), 1);
     m_job->setAskRetry(false);
@@ -64,8 +64,8 @@ void PlayerSkinDownload::readId(const QByteArray& answer)
 void PlayerSkinDownload::readProfile(const QByteArray& answer)
 {
     if (Parsers::parseMinecraftProfileMojang(answer, m_profile))
-        run(Net::Download::makeFile(QUrl(m_profile.skin.url), m_file),
-            "Couldn't download skin:", [this] { emitSucceeded(); });
+        download(Net::Download::makeFile(QUrl(m_profile.skin.url), m_file),
+                 "Couldn't download skin:", [this] { emitSucceeded(); });
     else
         emitFailed(tr("failed to parse get user profile response"));
 }

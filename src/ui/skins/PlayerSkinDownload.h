@@ -24,7 +24,7 @@ protected:
 
 private:
     void ask(const QString& address, const char* whatFailed, void (PlayerSkinDownload::*read)(const QByteArray&));
-    void run(const Net::NetRequest::Ptr& request, const char* whatFailed, const std::function<void()>& next);
+    void download(const Net::NetRequest::Ptr& request, const char* whatFailed, const std::function<void()>& next);
     void readId(const QByteArray& answer);
     void readProfile(const QByteArray& answer);
 
