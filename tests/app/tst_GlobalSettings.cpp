@@ -195,7 +195,7 @@ private slots:
         QCOMPARE(settings.get("FlameKeyOverride"), "");
         QLineEdit untouched;
         QLineEdit edited;
-        SettingsForm page(&settings, &untouched);
+        SettingsForm page(&settings);
         page.bind(&untouched, "ProxyPass");
         page.bind(&edited, "FlameKeyOverride");
         page.load();

@@ -51,7 +51,7 @@ QString normalizedServer(const QString& text)
 } // namespace
 
 APIPage::APIPage(QWidget* parent)
-    : QWidget(parent), m_ui(std::make_unique<Ui::APIPage>()), m_form(AppServices::instance()->settings(), this)
+    : QWidget(parent), m_ui(std::make_unique<Ui::APIPage>()), m_form(AppServices::instance()->settings())
 {
     m_ui->setupUi(this);
     setUpFields();

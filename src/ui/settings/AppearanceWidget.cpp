@@ -34,7 +34,7 @@ void showStored(QComboBox* box, const QVariant& id)
 AppearanceWidget::AppearanceWidget(bool simple, QWidget* parent)
     : QWidget(parent)
     , m_ui(std::make_unique<Ui::AppearanceWidget>())
-    , m_form(AppServices::instance()->settings(), this)
+    , m_form(AppServices::instance()->settings())
     , m_isSimple(simple)
 {
     m_ui->setupUi(this);

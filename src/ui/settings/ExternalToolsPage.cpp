@@ -87,9 +87,7 @@ ExternalToolsPage::Tool ExternalToolsPage::mcedit() const
 }
 
 ExternalToolsPage::ExternalToolsPage(QWidget* parent)
-    : QWidget(parent)
-    , m_ui(std::make_unique<Ui::ExternalToolsPage>())
-    , m_form(AppServices::instance()->settings(), this)
+    : QWidget(parent), m_ui(std::make_unique<Ui::ExternalToolsPage>()), m_form(AppServices::instance()->settings())
 {
     m_ui->setupUi(this);
     showLinks();

@@ -30,7 +30,7 @@ JavaSettingsWidget::JavaSettingsWidget(BaseInstance* instance, QWidget* parent)
     : QWidget(parent)
     , m_instance(instance)
     , m_ui(std::make_unique<Ui::JavaSettingsWidget>())
-    , m_form(instance ? instance->settings() : AppServices::instance()->settings(), this)
+    , m_form(instance ? instance->settings() : AppServices::instance()->settings())
 {
     m_ui->setupUi(this);
     for (QWidget* widget : std::initializer_list<QWidget*>{m_ui->skipWizardCheckBox, m_ui->autodetectJavaCheckBox,

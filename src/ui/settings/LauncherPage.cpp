@@ -17,7 +17,7 @@ constexpr int secondsOfAnHour = 3600;
 } // namespace
 
 LauncherPage::LauncherPage(QWidget* parent)
-    : QWidget(parent), m_ui(std::make_unique<Ui::LauncherPage>()), m_form(AppServices::instance()->settings(), this)
+    : QWidget(parent), m_ui(std::make_unique<Ui::LauncherPage>()), m_form(AppServices::instance()->settings())
 {
     m_ui->setupUi(this);
     m_ui->sortingModeGroup->setId(m_ui->sortByNameBtn, 0);

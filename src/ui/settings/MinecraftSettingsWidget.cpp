@@ -15,7 +15,7 @@ MinecraftSettingsWidget::MinecraftSettingsWidget(MinecraftInstance* instance, QW
     , m_instance(instance)
     , m_settings(instance ? instance->settings() : AppServices::instance()->settings())
     , m_ui(std::make_unique<Ui::MinecraftSettingsWidget>())
-    , m_form(m_settings, this)
+    , m_form(m_settings)
 {
     m_ui->setupUi(this);
     m_ui->maximizedWarning->hide();

@@ -6,7 +6,7 @@
 #include "core/SettingsObject.h"
 
 ProxyPage::ProxyPage(QWidget* parent)
-    : QWidget(parent), m_ui(std::make_unique<Ui::ProxyPage>()), m_form(AppServices::instance()->settings(), this)
+    : QWidget(parent), m_ui(std::make_unique<Ui::ProxyPage>()), m_form(AppServices::instance()->settings())
 {
     m_ui->setupUi(this);
     m_form.bindChoice({{m_ui->proxyDefaultBtn, "Default"},

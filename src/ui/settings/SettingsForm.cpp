@@ -36,7 +36,7 @@ bool isEqual(QVariant stored, const QVariant& value)
 
 } // namespace
 
-SettingsForm::SettingsForm(SettingsObject* settings, QWidget* page) : m_settings(settings), m_page(page)
+SettingsForm::SettingsForm(SettingsObject* settings) : m_settings(settings)
 {
     connect(settings, &SettingsObject::SettingChanged, this, &SettingsForm::follow);
     connect(settings, &SettingsObject::settingReset, this, &SettingsForm::follow);

@@ -23,8 +23,8 @@ public:
     using Read = std::function<QVariant()>;
     static QVariant unset() { return QVariant::fromValue(nullptr); }
 
-    /// The settings and the page outlive the form.
-    SettingsForm(SettingsObject* settings, QWidget* page);
+    /// The settings and the bound controls outlive the form.
+    explicit SettingsForm(SettingsObject* settings);
 
     /// What is bound next belongs to this box. `gates` are the settings of an instance that say whether it has values
     /// of its own; the box is ticked while any of them is on. With the box off, `apply` resets its values. The settings
@@ -65,7 +65,6 @@ private:
     void follow(const Setting& setting);
 
     SettingsObject* const m_settings;
-    QWidget* const m_page;
     QList<Group> m_groups{Group()};
     bool m_isApplying = false;
 };

@@ -20,7 +20,7 @@
 /// Controls for memory and a name, in a group that an instance may override. Controls outside the group have no gate.
 struct SettingsPage : QWidget
 {
-    explicit SettingsPage(SettingsObject* settings) : m_form(settings, this)
+    explicit SettingsPage(SettingsObject* settings) : m_form(settings)
     {
         auto* rows = new QVBoxLayout(this);
         for (QWidget* row : std::initializer_list<QWidget*>{&m_box, &m_isOn, &m_isOff, &m_slider, &m_text, &m_font,
