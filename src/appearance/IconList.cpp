@@ -206,7 +206,7 @@ void IconList::rescan()
         if (addFile(path) || IconUtils::isIconSuffix(QFileInfo(path).suffix()))
             m_watcher.addPath(path);
     }
-    sort();
+    sortIcons();
 }
 
 void IconList::listFiles(const QString& folder, QSet<QString>& files)
@@ -232,7 +232,7 @@ void IconList::fileChanged(const QString& path)
     const int before = rowCount();
     addFile(path);
     if (rowCount() > before)
-        sort();
+        sortIcons();
 }
 
 bool IconList::addFile(const QString& path)
@@ -288,7 +288,7 @@ void IconList::reportChange(int row)
     emit iconUpdated(m_entries[row].key);
 }
 
-void IconList::sort()
+void IconList::sortIcons()
 {
     qDebug() << "Sorting icon list...";
     emit layoutAboutToBeChanged();

@@ -76,7 +76,7 @@ private:
     void listFiles(const QString& folder, QSet<QString>& files);
     bool addFile(const QString& path);
     void removeFile(int row);
-    void sort();
+    void sortIcons();
     void reindex();
     void reportChange(int row);
     QString filePath(const QString& key) const;

@@ -135,7 +135,7 @@ private slots:
         QVERIFY(value() != value(tag_int(0)));
         QVERIFY(value(tag_int(1)) != value(tag_long(1)));
         QVERIFY(tag_double(0.0) == tag_double(-0.0));
-        const value nan(tag_double(std::numeric_limits<double>::quiet_NaN()));
+        const value nan{tag_double(std::numeric_limits<double>::quiet_NaN())};
         QVERIFY(nan != nan);
 
         tag_list ofInts;

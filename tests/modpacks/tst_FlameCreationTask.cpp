@@ -486,7 +486,7 @@ private slots:
         QCOMPARE(importTrails("1.0"), "");
         QFile::remove("libraries/x/game/1/game-1.jar");
         fault(*this);
-        const auto contents = [this] {
+        const auto contents = [] {
             QMap<QString, QString> texts;
             for (const QString& file : listingOf(path(".")))
                 texts.insert(file, contentOf(path(file)));

@@ -13,7 +13,7 @@ void TarnwickHome::setLocalMode(bool on, const QJsonObject& state)
     m_state.isCodeRevealed = false;
     m_state.demo.reset();
     if (on) {
-        HomeState::Demo& demo = m_state.demo.emplace();
+        HomeState::Demo& demo = m_state.demo.emplace(HomeState::Demo());
         if (state["version"].toInt() == 1) {
             demo.isLinked = state["discord"].toBool();
             demo.isSignedIn = state["microsoft"].toBool();

@@ -69,7 +69,7 @@ private slots:
         FS::write("a/mod.jar", "");
         MessageBoxAnswerer player;
         for (const auto& [chosen, selected] : {std::pair("a/mod.jar", "mod.jar"), {"gone/mod.jar", ""}}) {
-            player.expectDialog("Select", [selected](QDialog& dialog) {
+            player.expectDialog("Select", [selected = selected](QDialog& dialog) {
                 QCOMPARE(dialog.findChild<QLineEdit*>()->text(), selected);
                 dialog.reject();
             });

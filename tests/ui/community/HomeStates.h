@@ -15,7 +15,7 @@ inline QJsonObject profileWith(const QString& access, const QString& name = "Ste
 inline HomeState readyToPlay()
 {
     HomeState state;
-    state.pack.emplace().isReady = true;
+    state.pack.emplace(HomeState::Pack()).isReady = true;
     state.community = {.isLinked = true, .isBusy = false, .profile = profileWith("granted"), .status = ""};
     state.microsoft = {.mode = HomeState::Official, .isSignedIn = true, .profileName = "Steve", .message = ""};
     state.instanceExists = true;

@@ -266,7 +266,7 @@ private slots:
         choose("copper", "copper.jar", {"LanternL"});
         choose("Lantern Library", "library.jar", {}, ResourceProvider::CurseForge);
         MessageBoxAnswerer player;
-        player.expectDialog("Confirm mods selection", [this](QDialog& review) {
+        player.expectDialog("Confirm mods selection", [](QDialog& review) {
             QCOMPARE(rowsOf(*findOne<QTreeWidget>(review)->model()), QStringList({"copper", "Lantern Library"}));
             review.reject();
         });

@@ -166,7 +166,7 @@ private slots:
         m_view->setModel(m_model.get());
         const auto find = [this](const QString& what, bool reverse) {
             m_view->findNext(what, reverse);
-            return QPair(m_view->textCursor().blockNumber(), m_view->textCursor().selectedText());
+            return std::pair(m_view->textCursor().blockNumber(), m_view->textCursor().selectedText());
         };
         using Found = QPair<int, QString>;
         QCOMPARE(find("xyz", false), Found(0, ""));

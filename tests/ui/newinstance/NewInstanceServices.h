@@ -10,6 +10,7 @@
 #include "kit/TestGame.h"
 #include "kit/Widgets.h"
 #include "tasks/RunToEnd.h"
+#include "ui/common/BasePage.h"
 #include "ui/common/IconPickerDialog.h"
 #include "ui/common/PageContainer.h"
 #include "ui/newinstance/NewInstanceDialog.h"
