@@ -14,7 +14,7 @@
 
 namespace {
 
-/// The id of the items in the key store, written where it differs from the player id.
+/// The member for the id of the items in the key store. Only written if that id differs from the player id.
 const QLatin1String secretsIdKey("key-store-id");
 
 bool areStrings(const QJsonObject& object, std::initializer_list<const char*> keys)
@@ -269,7 +269,7 @@ void AccountData::writeTokenRecord(QJsonObject& object, const Token& token, cons
     Json::writeString(secrets, "token", token.token);
     Json::writeString(secrets, "refresh_token", token.refreshToken);
 
-    const QVariantMap extra = withoutTokens(token.extra); // older versions kept the whole answer
+    const QVariantMap extra = withoutTokens(token.extra); // older versions stored the whole response, with its tokens
     std::optional<QJsonObject> record;
     if (type == AccountType::MSA)
         record = m_secrets.write(key, secrets);

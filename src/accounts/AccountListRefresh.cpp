@@ -101,6 +101,6 @@ void AccountList::endRefresh()
 {
     m_currentRefresh.reset();
     m_nextTimer.start();
-    if (!m_refreshRequests.isEmpty()) // the player is waiting for the next one
+    if (!m_refreshRequests.isEmpty()) // the player is waiting for the next account
         QMetaObject::invokeMethod(this, &AccountList::tryNext, Qt::QueuedConnection);
 }

@@ -176,7 +176,7 @@ void MSADeviceCodeStep::onPollDone(const QByteArray& reply)
         qWarning() << "Device Access failed:" << answer.error;
         fail(tr("Device Access failed: %1").arg(error));
     } else if (!m_request->wasSuccessful() || answer.accessToken.isEmpty()) {
-        pollLater(); // perhaps the response of a network with a login page of its own
+        pollLater(); // perhaps the login page of a public network
     } else {
         storeTokens(answer);
         finish(AccountTaskState::Working, tr("Got MSA token"));

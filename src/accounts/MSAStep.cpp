@@ -58,7 +58,7 @@ MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthS
 
     connect(&m_flow, &QAbstractOAuth::granted, this, &MSAStep::onGranted);
     connect(&m_flow, &QAbstractOAuth::authorizeWithBrowser, this, [this](const QUrl& url) {
-        // Connected after Qt's own slot, which has sent the request for tokens when `onRedirect` looks for it.
+        // Connected after Qt's own slot, so that Qt has sent the token request when `onRedirect` looks for it.
         connect(m_replyHandler, &QAbstractOAuthReplyHandler::callbackReceived, this, &MSAStep::onRedirect);
         emit authorizeWithBrowser(url);
     });
@@ -107,7 +107,7 @@ void MSAStep::abort()
     m_replyHandler->disconnect();
     if (!m_request)
         return;
-    m_request->disconnect(); // Qt would pass the reply to the handler, even after that was deleted
+    m_request->disconnect(); // Qt would pass the reply to the handler, even after the handler was deleted
     m_request->abort();
     m_request->deleteLater(); // Qt does not always delete the reply
 }

@@ -77,7 +77,7 @@ MinecraftAccount::Ptr MinecraftAccount::loadFromJsonV3(const QJsonObject& object
 QUuid MinecraftAccount::uuidFromUsername(const QString& username)
 {
     QByteArray id = QCryptographicHash::hash("OfflinePlayer:" + username.toUtf8(), QCryptographicHash::Md5);
-    id[6] = char((id[6] & 0x0f) | 0x30); // version 3
+    id[6] = char((id[6] & 0x0f) | 0x30); // UUID version 3
     id[8] = char((id[8] & 0x3f) | 0x80); // the variant of RFC 4122
     return QUuid::fromRfc4122(id);
 }

@@ -24,8 +24,8 @@ protected:
     quint64 m_useCount = 0;
 };
 
-/// An account as the rest of the launcher sees it. It has at most one `AuthFlow`, from when that is requested until it
-/// ends. The flow is aborted when it is replaced or the account is deleted.
+/// An account as the rest of the launcher sees it. It has at most one `AuthFlow` at a time, which is aborted when
+/// another one replaces it, or when the account is deleted.
 class MinecraftAccount : public QObject, public Usable
 {
     Q_OBJECT

@@ -36,7 +36,7 @@ void WebStep::send(const Request& request, const QList<Net::RawHeader>& headers)
     m_job->setAskRetry(false);
     m_job->addNetAction(m_request);
     connect(m_job.get(), &Task::finished, this, [this, reply] {
-        if (!m_request->wasSuccessful()) // the parsers log successful ones
+        if (!m_request->wasSuccessful()) // the parsers log successful responses
             Parsers::dumpReply(*reply);
         onRequestDone(*reply);
     });

@@ -284,7 +284,7 @@ void Application::createServices()
 
     m_services->startNetwork();
     m_services->loadAppearance();
-    // Reading these settings restores the access to folders outside the data folder, by their bookmarks.
+    // Reading these settings gives a sandboxed launcher access to the folders (see `SecurityBookmarkFileAccess`).
     for (const char* id : {"InstanceDir", "CentralModsDir", "IconsDir", "DownloadsDir", "SkinsDir", "JavaDir"})
         m_services->settings()->get(id);
     m_services->loadInstances();

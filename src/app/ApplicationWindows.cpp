@@ -43,7 +43,7 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         on_windowClose();
     };
     connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may emit it twice
-    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // after its pages
+    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // its pages go later
 }
 
 bool Application::raiseSetupWizard()

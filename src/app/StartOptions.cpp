@@ -64,7 +64,7 @@ void StartOptions::answerWithoutDisplay(int argc, char** argv)
     QCoreApplication app(argc, argv);
     QCommandLineParser parser;
     addOptions(parser);
-    // Else the letters of Qt's own options would be taken for ours, as the "v" in "-reverse".
+    // Otherwise an option of Qt, such as "-reverse", would be read as single letters, and its "v" as ours.
     parser.setSingleDashWordOptionMode(QCommandLineParser::ParseAsLongOptions);
     parser.parse(app.arguments());
     if (parser.isSet("help"))

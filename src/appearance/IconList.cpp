@@ -91,7 +91,7 @@ QString IconList::installIcon(const QString& file, const QString& name)
 QString IconList::keyOfPicture(const QString& file) const
 {
     const auto shown = std::find_if(m_entries.begin(), m_entries.end(), [&file](const BWRIcon& icon) {
-        return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // this key shows "grass"
+        return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // "default" shows "grass"
     });
     return shown == m_entries.end() ? QString() : shown->key;
 }

@@ -21,7 +21,7 @@ using ForeignPicture::Formats;
 
 constexpr qint64 maxPixels = 32 * 1024 * 1024; // 128 MiB as an image
 constexpr qint64 maxPixelsOfPng = 100'000'000; // PNGs are scaled row by row, and never whole in memory
-constexpr qint64 maxPixelsOfJpeg = 68'000'000; // scaled by row too, but some kinds take more; phones have 64 million
+constexpr qint64 maxPixelsOfJpeg = 68'000'000; // some JPEGs need more memory; photos of phones have 64 million
 constexpr qint64 maxDrawingSize = 8 * 1024 * 1024;
 constexpr qint64 maxPainted = 10'000'000'000; // pixels times elements of an SVG: takes half a minute
 constexpr QSize usualDrawing(1024, 1024);     // for an SVG without bounds

@@ -13,7 +13,7 @@ INISettingsObject::INISettingsObject(const QStringList& paths, QObject* parent)
         if (QFile::copy(*existing, m_filePath))
             qDebug() << "Copied settings from" << *existing << "to" << m_filePath;
         else
-            m_ini.loadFile(*existing); // the first save writes them
+            m_ini.loadFile(*existing); // the first save writes these values to `m_filePath`
     }
     load();
 }

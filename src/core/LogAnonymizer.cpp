@@ -37,7 +37,7 @@ void anonymizeLog(QString& log)
         homesIn("/home/"),
         homesIn("/Users/"),
         homesIn("/run/media/"),
-        homesIn("/media/", R"((?<![\w\pL.*)-]))"), // not within a path, also a masked one, or a link
+        homesIn("/media/", R"((?<![\w\pL.*)-]))"), // not inside a longer path, even a masked one, or a link
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"(sessionId=[^\s&"'<>)\]]++)", "sessionId=<SESSION_TOKEN>"),

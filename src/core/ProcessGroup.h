@@ -15,7 +15,7 @@ public:
     explicit ProcessGroup(QObject* parent = nullptr);
     ~ProcessGroup() override;
 
-    /// Has the system end the child, but not the processes that it started, when the launcher is killed. Call this
+    /// Makes the system end the child, but not the processes that it started, when the launcher is killed. Call this
     /// before the start.
     void endWithLauncher();
 

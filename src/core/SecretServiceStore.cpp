@@ -148,7 +148,7 @@ private:
         if (!prompt)
             return false;
         g_autoptr(GVariant) result = secret_prompt_perform_sync(prompt, nullptr, m_dismissal.get(), nullptr, error);
-        return result && g_variant_get_size(result) > 1; // after a refusal, it is an empty text or an empty list
+        return result && g_variant_get_size(result) > 1; // after a refusal, an empty text or list
     }
 
     static bool isNothing(const char* path) { return qstrcmp(path, "/") == 0; }

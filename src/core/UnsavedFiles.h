@@ -22,10 +22,10 @@ public:
     static void report(QObject* owner, const QString& path, std::function<void()> save);
 
     void retry();
-    /// Has `keepFailing` emitted again for the key store, after the player has entered a secret. Otherwise it is
-    /// emitted only once, as some systems have no key store at all.
+    /// Lets `keepFailing` be emitted once more for the key store, after the player has entered a secret. Otherwise it
+    /// is emitted only once, as some systems have no key store at all.
     static void tellOfKeyStoreAgain();
-    /// Has `keepFailing` emitted again for files that are still unsaved, after the player has confirmed changes.
+    /// Lets `keepFailing` be emitted once more for unsaved files, after the player has confirmed changes.
     void tellAgain();
 
 signals:

@@ -16,7 +16,7 @@ QDCSS::QDCSS(const QString& text)
         const QRegularExpressionMatch rule = block.next();
         for (auto pair = pairs.globalMatch(rule.captured(2)); pair.hasNext();) {
             const QRegularExpressionMatch property = pair.next();
-            // The value stands in one of three groups. An empty one in quotes is a value too.
+            // The value is in one of three groups. An empty value in quotes counts, too.
             const int value = property.hasCaptured(2) ? 2 : property.hasCaptured(3) ? 3 : 4;
             m_values.insert(rule.captured(1) + '.' + property.captured(1), property.captured(value));
         }

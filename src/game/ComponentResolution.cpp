@@ -1,5 +1,5 @@
-// The dependency resolution of `ComponentUpdateTask`: adds missing components, and changes the versions of mere
-// dependencies. It does no backtracking, and leaves all other conflicts to the player.
+// The dependency resolution of `ComponentUpdateTask`: adds missing components, and changes the versions of those that
+// are only dependencies. It does no backtracking, and leaves all other conflicts to the player.
 #include "core/Version.h"
 #include "game/ComponentUpdateTask.h"
 #include "game/PackProfile.h"
@@ -88,7 +88,7 @@ Decision decide(const PackProfile& profile, const QString& uid, const ComposedRe
                        QString("Is missing and should be added at %1").arg(requirement.firstDependeeRow));
     if (equals.isEmpty() || component->getVersion() == equals)
         return decided(Decision::Met, "Is met.");
-    // If `equals` is already the chosen version, its version file names another one.
+    // If `equals` is the chosen version already, its version file names another one, and the choice cannot help.
     if (component->isCustom() || !component->data().dependencyOnly || component->data().version == equals)
         return decided(Decision::Conflict, "already has different version that cannot be changed.");
     return decided(Decision::ChangeVersion, "already has different version that can be changed.");

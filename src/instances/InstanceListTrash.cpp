@@ -107,7 +107,7 @@ bool InstanceList::undoTrashInstance()
     qDebug() << "Moving" << record.trashPath << "back to" << record.rootPath;
     const bool restoredAll = restoreShortcuts(record, formerPath);
 
-    if (QFileInfo(record.rootPath).path() == m_folder) { // otherwise the player has changed the folder
+    if (QFileInfo(record.rootPath).path() == m_folder) { // otherwise the player has changed the instances folder
         m_groups.setGroup(record.id, record.group);
         m_discoveredIds.insert(record.id);
         saveGroupList();

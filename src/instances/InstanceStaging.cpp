@@ -33,7 +33,7 @@ InstanceStaging::~InstanceStaging()
     m_work.reset();
     m_threads.waitForDone();
     const bool isSettled = InstanceUpdate::settle(m_stagingFolder);
-    m_child.reset(); // only now, as it keeps players from launching half an update
+    m_child.reset(); // only now, as the child keeps players from launching half an update
     if (!isSettled)
         return;
     // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them.

@@ -140,7 +140,7 @@ void JavaChecker::readOutput(Result& result)
 void JavaChecker::error(QProcess::ProcessError kind)
 {
     if (kind != QProcess::FailedToStart)
-        return; // the process goes on or reports its end
+        return; // the process is still running, or emits its end separately
 
     m_killTimer.stop();
     Result result = newResult();

@@ -153,7 +153,7 @@ QStringList getKorvelJavaBundle()
 {
     const auto* services = AppServices::instance();
     const QString managed = services ? services->javaPath() : QString();
-    if (managed.isEmpty()) // which would stand for the working directory
+    if (managed.isEmpty()) // an empty path would stand for the working directory
         return {};
 
     QStringList javas;

@@ -126,7 +126,7 @@ void McClient::parseResponse()
         const QString hex = QString::number(quint32(id), 16);
         throw Exception(QString("Packet ID doesn't match expected value (0x00 vs 0x%1)").arg(hex));
     }
-    readVarInt(m_buffer); // skips the length of the text, which is all the rest
+    readVarInt(m_buffer); // skips the length of the text, which fills the rest of the packet
 
     QJsonParseError error;
     const QJsonDocument document = Json::parseUntilGarbage(m_buffer, &error);

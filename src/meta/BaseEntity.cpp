@@ -205,7 +205,7 @@ bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
 
 void BaseEntityLoadTask::download()
 {
-    // The download may start after this task was deleted. So `make` owns the link, which contains the `Place`.
+    // The download may start after this task was deleted, so `make` keeps the link alive.
     const auto make = [link = m_link, force = m_force] { return makeDownload(link, force); };
     m_download = makeShared<SharedTask>(m_link->download, make);
     connect(m_download.get(), &Task::succeeded, this, &BaseEntityLoadTask::downloadSucceeded);

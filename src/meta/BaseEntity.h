@@ -25,7 +25,8 @@ struct EntityLink
 {
     BaseEntity* entity = nullptr; ///< null after the entity was deleted
     SharedTask::Place download;
-    /// Until then any copy is used. Set by a failed download, so that not every step of a launch waits for the service.
+    /// Until this time, any copy on the disk is used. Set by a failed download, so that not every step of a launch
+    /// waits for the service.
     QDeadlineTimer copyDoesUntil;
     bool isMissing = false; ///< the service answered 404 to the last request
 };

@@ -63,7 +63,7 @@ void parseVersion(const QJsonObject& document, Version* version)
     const auto read = parseVersionFields(Json::requireIsType<QString>(document, "uid"), document);
     read->setData(OneSixVersionFormat::versionFileFromJson(QJsonDocument(document), read->localFilename(),
                                                            document.contains("order")));
-    read->setSha256({}); // a digest in the document itself cannot be its own
+    read->setSha256({}); // a document cannot contain its own digest
     version->merge(*read);
 }
 

@@ -124,7 +124,7 @@ void LaunchProfile::getLibraryFiles(const RuntimeContext& context, QStringList& 
                                     bool useModdedJar) const
 {
     jarList.clear();
-    nativeList.clear(); // before the first entry, as it may be the same list
+    nativeList.clear(); // cleared before files are added, as both lists may be the same
 
     QStringList native32List;
     QStringList native64List;

@@ -63,7 +63,7 @@ SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const I
         if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
             const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
             qDebug() << "Moving" << path << "to" << rightPath;
-            QFile::remove(switchedName(rightPath)); // from the overrides
+            QFile::remove(switchedName(rightPath)); // a copy from the overrides, disabled or enabled
             if (FS::move(path, rightPath))
                 path = rightPath;
         }

@@ -23,7 +23,7 @@ protected:
 private:
     QSet<QString> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
 
-    // These return like `runPart`.
+    // These return false when the installation is over. This task may be deleted then.
     bool settleOptionalFiles(bool asks);
     bool unpackOverrides();
     bool chooseName();

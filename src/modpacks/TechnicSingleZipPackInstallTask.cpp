@@ -17,7 +17,7 @@ bool SingleZipPackInstallTask::fetchPack()
     const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
     job->addNetAction(download);
     connect(download.get(), &Task::progress, this,
-            [this](qint64 current, qint64 total) { setProgress(current, 2 * total); }); // unpacking takes as long
+            [this](qint64 current, qint64 total) { setProgress(current, 2 * total); }); // half is for unpacking
     if (!runJob(job))
         return false;
 

@@ -17,7 +17,7 @@ namespace Hashing {
 enum class Algorithm { Md4, Md5, Sha1, Sha256, Sha512, Murmur2, Unknown };
 
 Algorithm algorithmFromString(const QString& name);
-/// Has the request verify its download. Returns false for an invalid digest, or an algorithm that Qt does not support.
+/// Makes the request verify its download. Returns false for an invalid digest or an algorithm without support in Qt.
 bool addChecksum(Net::NetRequest& request, const QString& algorithm, const QString& digest);
 
 /// Opens the device if it is closed, and always closes it afterwards.

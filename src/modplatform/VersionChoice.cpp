@@ -69,7 +69,7 @@ private:
     ModLoaderTypes m_onlyLoader;   ///< the loader of all versions, if they have only one
 };
 
-/// Returns the installed version as the platform lists it, else as the wish has it. Null when nothing is installed.
+/// Returns the installed version as the platform lists it, or else the one in `wish`. Null when nothing is installed.
 const IndexedVersion* findInstalled(const QList<IndexedVersion>& versions, const VersionWish& wish)
 {
     if (!wish.installed)

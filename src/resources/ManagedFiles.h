@@ -33,7 +33,7 @@ public:
     File file(const QString& key) const;
     /// Whether the installer has last applied the manifest with this hash, and for the client.
     bool areOf(const QByteArray& manifestHash) const;
-    /// Also one that the player has disabled.
+    /// Also true for a managed file that the player has disabled.
     bool isManaged(const QString& path) const;
     /// The other mods in the game's folder, relative to it. Also disabled ones.
     QStringList unmanagedMods() const;

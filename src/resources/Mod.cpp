@@ -8,7 +8,7 @@
 
 Mod::Mod(const QFileInfo& file) : Resource(file)
 {
-    setEnabled(!isDisabledName(file.fileName())); // loaders pass over such folders too
+    setEnabled(!isDisabledName(file.fileName())); // loaders also ignore folders with such a name
 }
 
 void Mod::setDetails(const ModDetails& details)
@@ -67,7 +67,7 @@ QString Mod::releaseType() const
 QPixmap Mod::icon(const QSize& size, Qt::AspectRatioMode mode) const
 {
     if (!m_isIconRead && !m_details.icon_file.isEmpty()) {
-        m_isIconRead = true; // even if that fails
+        m_isIconRead = true; // also if reading fails
         ModUtils::loadIconFile(*this);
     }
     return m_icon.pixmap(size, mode, [this] {

@@ -169,7 +169,7 @@ bool ModFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAc
 /// Updates how many others each mod needs, and how many need it.
 void ModFolderModel::resourcesChanged()
 {
-    if (hasPendingParseTasks()) // the last of them calls this again
+    if (hasPendingParseTasks()) // the last of these tasks calls this function again
         return;
     const ModRelations relations(loadedMods());
     for (int row = 0; row < size(); ++row) {

@@ -17,8 +17,8 @@ public:
     QList<Mod*> loadedMods() const;
     /// The mods of the indexes in the first column, so that each row counts once.
     QList<Mod*> selectedMods(const QModelIndexList& indexes) const;
-    /// The mods that should be enabled too, as these need them, or disabled too, as they need these. Empty for
-    /// `TOGGLE`.
+    /// For enabling, returns the disabled mods that the given ones need. For disabling, returns the enabled mods that
+    /// need the given ones. Empty for `TOGGLE`.
     QModelIndexList getAffectedMods(const QModelIndexList& indexes, EnableAction action) const;
 
     bool deleteResources(const QModelIndexList& indexes) override;

@@ -14,7 +14,7 @@ namespace PackFiles {
 /// Reads a small file directly in the folder of a pack. Returns nothing on errors.
 std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& name);
 
-/// Returns an empty text when it is larger than 1 MiB: a small archive can contain one that fills memory and log.
+/// Returns the text, or an empty one if it is larger than 1 MiB, as it could fill memory and log.
 QByteArray unlessTooLarge(const QByteArray& text);
 
 /// Decodes a "pack.png". Logs a warning and returns null for an invalid picture.

@@ -65,7 +65,7 @@ private:
                                                      : ShaderPackFolderModel::tr("Failed to remove old .index dir");
     }
 
-    /// Only copies to another disk: even a failed copy changes the folder, which would start the next attempt.
+    /// Moves a file. Only copies to another disk, as even a failed copy changes the folder, which starts a new attempt.
     static bool moveRecord(const QString& from, const QString& to)
     {
         std::error_code error;

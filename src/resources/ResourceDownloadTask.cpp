@@ -49,9 +49,9 @@ QMutex& mutexFor(const QString& fileName)
 } // namespace
 
 /// Installs the downloaded file and its metadata. Runs on worker threads, as writing metadata waits for the disk, and
-/// may outlive the task. Changes the folder in a moment, so that a killed launcher leaves the old or new version.
+/// may outlive the task. Replaces the old version in one step, so that a killed launcher leaves the old or the new one.
 ///
-/// Its names of files are without ".disabled", but for those from `find`.
+/// File names in this class do not contain ".disabled", except for those that `find` returns.
 class ResourceDownloadTask::Installation
 {
 public:
@@ -64,7 +64,7 @@ public:
         , m_isIndexed(isIndexed)
         , m_isUpdate(!oldFileName.isEmpty())
         , m_wantedName(version.fileName)
-        // Its ending tells how to read it, and no loader takes it for a mod if the launcher is killed.
+        // The suffix tells how to read the file. Disabled, as no loader may load what a killed launcher has left.
         , m_hiddenName(disabledName(FS::nameForCopy() + '.' + QFileInfo(m_wantedName).suffix()))
         , m_hiddenPath(m_folder.filePath(m_hiddenName))
         , m_record(V1::createModFormat(project, version))
@@ -129,8 +129,8 @@ V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) co
     return found == m_known.end() ? V1::Mod() : *found;
 }
 
-/// The same for the file that the record is about. While that one was disabled, the player may have put another file of
-/// its name beside it.
+/// Like `find`, but returns the file that the metadata belongs to: the player may have added an enabled file with the
+/// name of a disabled one.
 QString ResourceDownloadTask::Installation::findRecorded(const QString& fileName) const
 {
     const QString name = find(fileName);

@@ -23,8 +23,8 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
     return false;
 }
 
-/// Over a file of that name, and in place of a disabled one if it is the same resource. A record stays only with the
-/// file that it is about.
+/// Copies a file over one of the same name. Deletes a disabled file of that name if it is the same resource, and the
+/// metadata if it belongs to neither file.
 std::error_code copyOver(const QString& source, const QString& target, const ResourceRecords& records,
                          const IsAborted& isAborted)
 {
@@ -157,7 +157,7 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
                 failed.append(path);
             continue;
         }
-        // It has made way for a disabled file of its name, which is not listed yet.
+        // The file has a new name if another disabled file had that name already. Its metadata needs the new name, too.
         if (const auto record = resource.metadata(); record && record->filename != resource.enabledFileName()) {
             ResourceRecords::Record own = *record;
             own.filename = resource.enabledFileName();

@@ -45,7 +45,7 @@ public:
     }
 
 private:
-    /// Like "a.jar.AbCdEf" while "a.jar" is being saved. What lies beside it, such as "a.jar.disabled", stays listed.
+    /// Whether the name looks like that of a file being saved, such as "a.jar.AbCdEf", but not "a.jar.disabled".
     static bool hasTemporaryName(const QString& name)
     {
         return name.lastIndexOf('.') == name.size() - 7 || name.endsWith(".new");
@@ -68,7 +68,7 @@ private:
             m_records.insert(m_recordsOnDisk.key(record.filename), record);
     }
 
-    /// A disabled file makes way for an enabled one of the same name, and keeps its record.
+    /// Renames a disabled file if there is an enabled one of the same name. The metadata stays with its file.
     void giveOwnName(QFileInfo& file)
     {
         const QString path = file.absoluteFilePath();
@@ -112,7 +112,7 @@ private:
         m_resources[record.filename] = std::move(resource);
     }
 
-    /// Enabled or disabled; it may be renamed right now.
+    /// Whether the file exists, enabled or disabled. Checks twice, as the file may be renamed meanwhile.
     bool isThere(const QString& fileName) const
     {
         const QString path = FS::PathCombine(m_folder.path, fileName);

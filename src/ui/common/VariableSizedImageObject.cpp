@@ -187,7 +187,8 @@ void VariableSizedImageObject::layOutLater(QTextDocument* document, int position
         const int first = std::exchange(m_firstChanged, -1);
         if (first < 0 || m_lastChanged >= document->characterCount()) // the text was replaced
             return;
-        // Asking for the size completes the layout of a long text. A change before that would leave out the end.
+        // Asking for the size completes the layout of a long text. If a part is marked as changed earlier, the end of
+        // the text is left out.
         document->size();
         document->markContentsDirty(first, m_lastChanged - first + 1);
     };

@@ -10,7 +10,7 @@ bool Bilingual::isFrenchChosen()
     const AppServices* services = AppServices::instance();
     if (!services)
         return true;
-    // The setting only follows when the player leaves the page with the languages.
+    // The setting is stored later, when the player leaves the page with the languages.
     const TranslationsModel* languages = services->translations();
     const QString chosen = languages ? languages->selectedLanguage() : services->settings()->get("Language").toString();
     return chosen.startsWith("fr");

@@ -3,12 +3,12 @@
 
 #include <QString>
 
-/// The community speaks French and English, whatever else the launcher speaks. Its texts stand in the code in both
-/// languages, in UTF-8.
+/// The base class of the community's widgets and services, which speak French and English, whatever the language of the
+/// launcher. Their texts are in the source code in both languages, in UTF-8.
 class Bilingual
 {
 public:
-    /// The same in both languages.
+    /// One text in both languages.
     struct Wording
     {
         const char* french;

@@ -59,7 +59,7 @@ CommunityHost::CommunityHost(PageMaker makeInstancePages, QWidget* parent)
 
 CommunityHost::~CommunityHost()
 {
-    // ~QWidget deletes the parts. What they emit then, and the instance when its update ends, must not arrive here.
+    // ~QWidget deletes the members. Their signals, and those of the instance, must not call this object any more.
     for (QObject* teller :
          std::initializer_list<QObject*>{m_pack, m_session, m_home, m_workspace, m_settings, m_shownInstance}) {
         if (teller)
@@ -112,7 +112,7 @@ void CommunityHost::connectHome()
     connect(m_home, &TarnwickHome::instanceToolRequested, this, &CommunityHost::showTarnwickTools);
 
     connect(m_home, &TarnwickHome::discordRequested, this, [this] {
-        showTarnwickHome(); // the code will be shown there
+        showTarnwickHome(); // the home shows the code for Discord
         m_session->start();
     });
     connect(m_home, &TarnwickHome::discordDisconnectRequested, m_session, &TarnwickSession::disconnectAccount);
@@ -144,10 +144,10 @@ void CommunityHost::connectServices()
         return;
     m_home->setDiscordSession(m_session);
     connect(m_session, &TarnwickSession::changed, this, &CommunityHost::renewMicrosoftSignIn);
-    auto* const readings = new SeenTimer(m_workspace, 1min); // of the player's access
+    auto* const readings = new SeenTimer(m_workspace, 1min); // reads the player's access again
     connect(readings, &SeenTimer::timeout, m_session, &TarnwickSession::refresh);
     readings->start();
-    // Reading the key store takes a while, so the window shows first.
+    // Restored from the event loop, so that the window appears first: the key store can be slow.
     QTimer::singleShot(0, m_session, [session = m_session] { session->restore(QDir::currentPath()); });
 }
 
@@ -186,7 +186,7 @@ void CommunityHost::changeEvent(QEvent* event)
     QWidget::changeEvent(event);
 }
 
-/// The window shows before the pages of the pack are made, which takes a while.
+/// Creates the pages of the pack after the first painting, so that the window appears earlier.
 void CommunityHost::paintEvent(QPaintEvent*)
 {
     if (!std::exchange(m_isPainted, true))

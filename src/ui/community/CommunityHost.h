@@ -18,39 +18,40 @@ class TarnwickResidents;
 class TarnwickSession;
 class TarnwickWorkspace;
 
-/// The community's half of the main window: session, official pack, residents, home and workspaces. It tells them of
-/// each other, and does what the player asks of the home.
+/// The community's half of the main window. Owns the session, the official pack, the home, the residents and the
+/// workspaces, connects them, and carries out what the player chooses on the home.
 class CommunityHost : public QWidget, private Bilingual
 {
     Q_OBJECT
 
 public:
-    /// Makes the pages of an instance, which lie in a folder above this one.
+    /// Creates the pages of an instance. A callback, as `ui/instance` must not be included here.
     using PageMaker = std::function<QList<BasePage*>(BaseInstance*)>;
     explicit CommunityHost(PageMaker makeInstancePages, QWidget* parent = nullptr);
     ~CommunityHost() override;
 
-    // Each brings the community to the front. A page that refuses to be left is shown instead.
+    // These show the community in the main window. If a page cannot be saved, that page is shown instead.
     void showTarnwickHome();
-    /// An empty page is the first one.
+    /// An empty `page` shows the first one.
     void showTarnwickSettings(const QString& page);
-    /// A page of the community or of its pack. Where there is none now, the home tells why.
+    /// Shows a page of the community or of its pack. If the page is missing, shows the home, which tells the reason.
     void showTarnwickTools(const QString& page);
-    /// False for any instance but that of the pack.
+    /// Returns false unless this is the pack's instance.
     bool showTarnwickInstance(BaseInstance* instance, const QString& page);
 
-    /// The instance whose pages are here, or null.
+    /// The instance whose pages are shown here, or null.
     BaseInstance* shownInstance() const;
-    /// Before it is launched. False when one of its pages refuses.
+    /// Called before the instance is launched. Returns false if a page cannot be saved.
     bool savePagesOf(const BaseInstance* instance);
-    /// Saves all pages and closes the settings. False when a page refuses.
+    /// Saves all pages and closes the settings. Returns false if a page cannot be saved.
     bool prepareToLeave();
-    /// Cancels a running pack operation, else saves all pages. Whether the window may close.
+    /// Called before the window closes. Returns false if a page cannot be saved, or if the pack is being installed or
+    /// updated, which this cancels.
     bool prepareToClose();
 
 signals:
     void broughtForward();
-    /// The player leaves the settings, which were opened from there.
+    /// Emitted when the player closes the settings, if they were opened from the instances.
     void instancesRequested();
     /// Emitted when `shownInstance` changes, and when its game starts or stops.
     void shownInstanceChanged();
@@ -88,14 +89,14 @@ private:
     TarnwickSession* const m_session;
     TarnwickPack* const m_pack;
     TarnwickResidents* const m_residents;
-    QStackedWidget* const m_pages; ///< the workspaces
+    QStackedWidget* const m_pages; ///< contains the workspaces
     TarnwickHome* const m_home;
     TarnwickNewsPage* const m_news;
     TarnwickWorkspace* const m_workspace;
-    TarnwickWorkspace* m_settings = nullptr; ///< of the launcher, while they are open
+    TarnwickWorkspace* m_settings = nullptr; ///< the launcher's settings; null while they are closed
 
-    QPointer<BaseInstance> m_shownInstance; ///< whose pages the workspace has
-    QString m_microsoftMessage;             ///< how the last sign-in ended
-    bool m_isVerifying = false;             ///< before a launch
+    QPointer<BaseInstance> m_shownInstance; ///< the instance whose pages are in `m_workspace`
+    QString m_microsoftMessage;             ///< the result of the last sign-in, for the player
+    bool m_isVerifying = false;             ///< the pack's files are being checked before a launch
     bool m_isPainted = false;
 };

@@ -20,7 +20,7 @@ bool CommunityHost::save(TarnwickWorkspace* workspace)
 {
     if (!workspace || workspace->saveAll())
         return true;
-    bringForward(workspace); // with the page that refuses
+    bringForward(workspace); // shows the page that could not be saved
     return false;
 }
 
@@ -69,7 +69,7 @@ BaseInstance* CommunityHost::shownInstance() const
     return m_shownInstance;
 }
 
-/// The pages use their instance, and go with it.
+/// Creates the pages of the pack's instance. They are deleted together with the instance.
 void CommunityHost::ensureTarnwickPages()
 {
     BaseInstance* const instance = m_pack->instance();
@@ -86,14 +86,14 @@ void CommunityHost::ensureTarnwickPages()
             return;
         m_shownInstance->disconnect(m_workspace);
         m_shownInstance = nullptr;
-        m_workspace->removePages(); // the pages of the community stay
+        m_workspace->removePages(); // keeps the pages of the community
         emit shownInstanceChanged();
     });
     m_workspace->appendPages(m_makeInstancePages(instance));
     emit shownInstanceChanged();
 }
 
-/// The pages are made anew each time: kept ones would save old values over newer ones.
+/// Creates new pages each time, as old ones could overwrite newer settings with old values.
 void CommunityHost::showTarnwickSettings(const QString& page)
 {
     AppServices* const services = AppServices::instance();
@@ -107,7 +107,7 @@ void CommunityHost::showTarnwickSettings(const QString& page)
             m_settings->setLeadingBack();
         connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
         connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
-        // The settings are saved by now. The workspace behind them still shows the page that the player came from.
+        // The settings are saved before this signal. Behind them, `m_workspace` still shows the player's previous page.
         connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this, isFromInstances = isHidden()] {
             dropSettings();
             if (isFromInstances)
@@ -154,7 +154,7 @@ bool CommunityHost::prepareToClose()
 {
     if (m_pack->isBusy()) {
         m_pack->cancel();
-        showTarnwickHome(); // the home tells what becomes of the operation
+        showTarnwickHome(); // the home shows when the operation has ended
         return false;
     }
     return prepareToLeave();

@@ -55,12 +55,12 @@ void CommunityHost::launchTarnwick(bool join)
         return;
     m_isVerifying = true;
     m_home->showFeedback({});
-    refreshTarnwickHome(); // Play is off while the files are checked
+    refreshTarnwickHome(); // disables "Play" while the files are checked
     m_pack->verify(this, [this, join](const QString& fault) {
         m_isVerifying = false;
         if (!fault.isEmpty())
             tellAtHome(fault);
-        else if (mayLaunch(join)) // again, as the check took a while
+        else if (mayLaunch(join)) // may have changed during the check
             launchVerified(join);
     });
 }
@@ -80,7 +80,7 @@ void CommunityHost::launchVerified(bool join)
 {
     AppServices* const services = AppServices::instance();
     LaunchRequest request{m_pack->instance()};
-    // Without a target, the game would join the server that the instance names. An empty one keeps it from that.
+    // Without a target, the game would join the server in the instance's settings. With an empty one, it joins none.
     request.target = std::make_shared<MinecraftTarget>();
     if (join)
         *request.target = MinecraftTarget::parse(BuildConfig.gameServerAddress, false);
@@ -96,7 +96,7 @@ void CommunityHost::installTarnwick()
 {
     if (!AppServices::instance()->updatesAreAllowed())
         return;
-    showTarnwickHome(); // the home shows the progress and the outcome
+    showTarnwickHome(); // the home shows the progress and the result
     if (m_pack->isBusy())
         m_pack->cancel();
     else
@@ -130,7 +130,7 @@ void CommunityHost::connectTarnwickMicrosoft()
     m_home->showFeedback(message);
 }
 
-/// The community answers, so there is a network again: renews at once a sign-in that failed without one.
+/// Retries a Microsoft sign-in that failed without a network, as the community's service has answered now.
 void CommunityHost::renewMicrosoftSignIn()
 {
     AccountList* const accounts = AppServices::instance()->accounts();

@@ -4,28 +4,28 @@
 #include <QJsonObject>
 #include <QString>
 
-/// The optional mods of an official pack that the player has disabled. The pack's installer would take them for missing
-/// and fetch them anew, so they go by their plain names while it runs. Until they are disabled again, a file in the
-/// game's folder names them, for the case that the launcher is killed.
+/// The optional mods of the official pack that the player has disabled. The pack's installer would download them again,
+/// as it does not find their files. So `enable` renames the files before the installer runs, and `disableAgain` renames
+/// them back. Meanwhile, a file in the game's folder lists the mods, in case the launcher is killed.
 class DisabledMods
 {
 public:
     DisabledMods() = default;
-    /// Reads the mods, so this takes a while. Any thread may do that.
+    /// Finds the mods. Slow, as it reads their files. Can be called on any thread.
     explicit DisabledMods(const QString& gameRoot);
-    /// The mods that a killed launcher has left enabled.
+    /// Returns the mods that a killed launcher has left enabled.
     static DisabledMods leftEnabled(const QString& gameRoot);
 
-    /// The location of a mod that is not as it was installed. No mod may be touched then.
+    /// A mod that was changed after its installation, or an empty text. If there is one, no mod may be renamed.
     const QString& modified() const { return m_modified; }
 
-    /// False when that fails.
+    /// Returns false on errors.
     bool enable();
-    /// An update may have renamed the files. False when a mod stays enabled.
+    /// Also finds files that an update has renamed. Returns false when a mod stays enabled.
     bool disableAgain();
 
 private:
     QString m_gameRoot;
-    QJsonObject m_locations; ///< by their keys in the notes of the pack's installer
+    QJsonObject m_locations; ///< paths by the keys that the pack's installer uses
     QString m_modified;
 };

@@ -4,7 +4,7 @@
 #include "ui/community/Bilingual.h"
 #include "ui/community/HomeState.h"
 
-/// A typical point on the way through the demo.
+/// A situation that the demo of the home can show.
 struct HomeScenario
 {
     const char* name;
@@ -12,7 +12,7 @@ struct HomeScenario
     bool isLinked;
     bool isSignedIn;
     HomeState::AccessState access;
-    std::optional<bool> isInstalled; ///< unset: stays as it is
+    std::optional<bool> isInstalled; ///< without a value, the pack stays installed or not
     bool isHistorical;
 };
 

@@ -60,7 +60,7 @@ bool HomeState::isDone(int step) const
     case InstallPack:
         return isPackDone();
     default:
-        return false; // the code is optional
+        return false; // the code is optional, so never required
     }
 }
 
@@ -83,7 +83,7 @@ int HomeState::activeStep() const
 {
     if (!isLinked())
         return LinkDiscord;
-    if (community) { // the community grants access before it asks for the game's account
+    if (community) { // the service grants access without a Microsoft account
         if (access() != Granted)
             return GetAccess;
         return isMicrosoftDone() ? InstallPack : SignInToMicrosoft;

@@ -6,12 +6,12 @@
 
 #include <optional>
 
-/// What the community's home knows of the player, the pack and the services.
+/// The data that the community's home shows, about the player, the pack and the services.
 struct HomeState
 {
     enum View {
         Standalone,
-        MainHome, ///< of the main window
+        MainHome, ///< in the main window
         Setup     ///< the steps stay in front
     };
     enum MicrosoftSignIn { Unavailable, DevTest, Official };
@@ -24,18 +24,18 @@ struct HomeState
         bool isBusy = false;
         QString version;
         QString status;
-        int progress = -1;     ///< in percent; -1 when it is not known
-        QString updateVersion; ///< empty without an update
+        int progress = -1;     ///< in percent; -1 when unknown
+        QString updateVersion; ///< empty when there is no update
     };
 
-    /// What the community's service says.
+    /// The answers of the community's service.
     struct Community
     {
         bool isLinked = false;
-        bool isBusy = false;      ///< a link is being made
+        bool isBusy = false;      ///< the player is connecting Discord
         QJsonObject profile = {}; ///< validated; empty while there is none
         QString status;
-        QUrl confirmationPage = {}; ///< where the player enters the code of the status; empty without one
+        QUrl confirmationPage = {}; ///< the page where the player enters the code in `status`; may be empty
     };
 
     struct Microsoft
@@ -43,10 +43,10 @@ struct HomeState
         MicrosoftSignIn mode = Unavailable;
         bool isSignedIn = false;
         QString profileName;
-        QString message; ///< of the last sign-in, may have several lines
+        QString message; ///< the result of the last sign-in; may have several lines
     };
 
-    /// Stands in for the services, so that one can walk through all steps.
+    /// The state of the demo, which shows all steps without any service.
     struct Demo
     {
         bool isLinked = false;
@@ -71,18 +71,18 @@ struct HomeState
     bool isEmbedded = false;
     bool hasTitleElsewhere = false;
     bool hasConnectionButton = false;
-    bool saysConnected = false; ///< one of the two texts of the connection button when all is well
+    bool saysConnected = false; ///< whether the connection button says "connected" when all steps are done
 
     /// Whether the home shows the demo.
     bool isDemo() const { return demo && !community; }
 
-    /// As the service writes it, empty without a profile.
+    /// The status in the service's words. Empty without a profile.
     QString accessStatus() const;
-    /// What the service calls the player, and the player's name in the game as it knows it.
+    /// The player's names in the community and in the game, according to the service.
     QString communityName() const;
     QString communityPlayerName() const;
     AccessState access() const;
-    /// Linked, but what the service knows of the player could not be read.
+    /// Whether Discord is connected, but the player's profile could not be loaded.
     bool lacksProfile() const { return community && community->isLinked && community->profile.isEmpty(); }
 
     bool isLinked() const;
@@ -91,12 +91,12 @@ struct HomeState
     bool isPackDone() const;
     bool isDone(int step) const;
     bool isSetupComplete() const;
-    /// Something is being installed.
+    /// Whether something is being installed.
     bool isBusy() const;
-    /// The player has applied, and others decide.
+    /// Whether the player has applied for access and waits for the decision.
     bool isWaiting() const;
 
-    /// The step that the player has to take next.
+    /// The next step for the player.
     int activeStep() const;
     bool communityUnlocked() const;
     bool canPlayMinecraft() const;

@@ -25,13 +25,13 @@ constexpr Heading stepHeadings[] = {
      {"Retrouvez votre dossier Tarnwick avec votre compte Discord.",
       "Find your Tarnwick profile with your Discord account."}},
     {HomeView::connectMicrosoft, HomeView::signInHint},
-    {}, // depends on the access
+    {}, // see `accessHeadings`
     {{"Mon code de personnage", "My character code"},
      {"Ce code reste facultatif pour rejoindre Tarnwick.", "This code is optional when joining Tarnwick."}},
     {HomeView::installTarnwick, keepsProgress},
 };
 
-/// By `HomeState::AccessState`. The one of `Granted` is never shown.
+/// In the order of `HomeState::AccessState`. The heading for `Granted` is never shown.
 constexpr Heading accessHeadings[] = {
     {{"Demander à rejoindre Tarnwick", "Apply to join Tarnwick"},
      {"Vos comptes sont liés. Envoyez votre candidature.", "Your accounts are linked. Submit your application."}},
@@ -116,7 +116,7 @@ void HomeView::drawDemoBar()
                                       .isEnabled = community && !community->isBusy};
 }
 
-/// Stands below the status with the code to enter on that page, for players whose browser did not open.
+/// The link to the page where the player enters the code, for players whose browser did not open. Shown below the code.
 HomeView::Item HomeView::confirmationLink() const
 {
     const QUrl page = m_state.community ? m_state.community->confirmationPage : QUrl();
@@ -145,7 +145,7 @@ void HomeView::drawHeading()
         .isVisible = !isMain && !isUnlocked};
     items["heading"] = {.text = isMain ? text("Jouer", "Play") : text(heading.title),
                         .isVisible = !m_state.hasTitleElsewhere};
-    if (!isMain) // the main home shows a clock there
+    if (!isMain) // the main home shows the time instead
         items["subtitle"].text = text(heading.subtitle);
     items["serverStatus"].text = text("Serveur · statut non vérifié", "Server · status not checked");
 }
@@ -176,7 +176,7 @@ void HomeView::drawBody()
     const bool isGuided = m_state.hasConnectionButton;
     Item& message = items["dashboardMessage"];
     Item& start = items["startSetup"];
-    if (m_state.lacksProfile()) { // such as without a network
+    if (m_state.lacksProfile()) { // for example without a network
         message.text = m_state.community->status;
         start = {.text = text(refreshAccess), .isEnabled = !m_state.community->isBusy};
     } else {
@@ -185,7 +185,7 @@ void HomeView::drawBody()
                                 : text("Retrouvez votre accès et les publications de Tarnwick dans Bien démarrer.",
                                        "Find your Tarnwick access and posts in Getting started.");
         if (!m_state.isLinked() && m_state.community && !m_state.community->status.isEmpty())
-            message.text += '\n' + m_state.community->status; // how the link goes on, or why there is none
+            message.text += '\n' + m_state.community->status; // the progress of connecting Discord, or the error
         start = {.text = text("Bien démarrer", "Getting started"), .isVisible = !isGuided};
     }
     items["dashboardLink"] = confirmationLink();

@@ -8,12 +8,12 @@
 
 #include <map>
 
-/// How the home looks: all that changes with its state. The `draw` functions run in a fixed order, and later ones
-/// overwrite items of earlier ones.
+/// Determines what the widgets of the home show for a `HomeState`. The `draw` functions run in a fixed order, and later
+/// ones overwrite items of earlier ones.
 class HomeView : public Bilingual
 {
 public:
-    /// A widget, or an action of a menu.
+    /// The properties of a widget, or of an action in a menu.
     struct Item
     {
         QString text = {};
@@ -22,19 +22,19 @@ public:
         bool isVisible = true;
         bool isEnabled = true;
         bool isChecked = false;
-        QVariantMap style = {}; ///< properties that the style sheet selects by
+        QVariantMap style = {}; ///< properties that the style sheet uses as selectors
     };
 
     HomeView(const HomeState& state, bool french);
 
     std::map<QString, Item> items; ///< by object name
-    QString body;                  ///< the page in front
+    QString body;                  ///< name of the page that is shown
     QStringList scenarios;
-    int progress = -1; ///< in percent; -1 when it is not known
+    int progress = -1; ///< in percent; -1 when unknown
     QString progressFormat;
-    QString connectionTarget; ///< the button that the connection button presses, empty when it opens its menu
+    QString connectionTarget; ///< name of the button that the connection button clicks; if empty, it opens its menu
 
-    /// The button of each step.
+    /// The names of the buttons, in the order of the steps.
     static constexpr const char* stepButtons[] = {"discord", "microsoft", "access", "codeToggle", "install"};
     static constexpr Wording connectDiscord{"Connecter Discord", "Connect Discord"};
     static constexpr Wording connectMicrosoft{"Connecter Microsoft", "Connect Microsoft"};

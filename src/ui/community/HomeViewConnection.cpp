@@ -70,7 +70,7 @@ void HomeView::offerAccess()
 {
     const QString detail = items["detail3"].text;
     const QString status = m_state.accessStatus();
-    if (!m_state.community) // the demo has no service to ask again
+    if (!m_state.community) // the demo has no service that could be asked again
         offer("access", m_state.access() == HomeState::None ? items["access"].text : items["status3"].text, detail);
     else if (status.isEmpty() || m_state.isWaiting())
         offer("discordSessionRefresh", text(refreshAccess),

@@ -24,7 +24,7 @@ void HomeView::drawPlay()
                               !m_state.isGameBusy && (!m_state.hasConnectionButton || m_state.isSetupComplete())};
 }
 
-/// Says what the Play button does, or why it is disabled.
+/// Explains what the Play button does, or why it is disabled.
 void HomeView::drawHelp()
 {
     QString& help = items["helpText"].text;

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// How the access step looks after the player has applied. Listed by `HomeState::AccessState`.
+/// The texts of the access step after the player has applied. In the order of `HomeState::AccessState`.
 struct AccessLook
 {
     Bilingual::Wording detail;
@@ -62,7 +62,7 @@ void HomeView::drawSteps()
     drawPackStep();
 }
 
-/// The button takes the place of the status, except in the last row, which has both.
+/// Shows the button of a step instead of its status. The last step has both.
 void HomeView::drawRowButton(int step, const QString& text, bool isPrimary)
 {
     if (step != HomeState::InstallPack)
@@ -228,7 +228,7 @@ void HomeView::drawPackStep()
         button.isVisible = !m_state.isPackDone() && (m_state.demo || !m_state.instanceExists);
         button.isEnabled = !m_state.isBusy();
     }
-    // Where there is a connection button, it replaces this one. While a game runs, its files stay as they are.
+    // The connection button replaces this one, if there is one. The files must not change while a game uses them.
     button.isVisible = button.isVisible && !m_state.hasConnectionButton;
     button.isEnabled = button.isEnabled && !m_state.isGameBusy;
 }

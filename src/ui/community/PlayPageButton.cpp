@@ -54,7 +54,7 @@ void PlayPageButton::paintEvent(QPaintEvent* event)
     QPushButton::paintEvent(event);
 }
 
-/// Flat while the colors run, as the button's background would hide them.
+/// Makes the button flat while the colours are moving, as its background would cover them.
 void PlayPageButton::initStyleOption(QStyleOptionButton* option) const
 {
     QPushButton::initStyleOption(option);

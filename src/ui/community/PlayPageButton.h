@@ -5,8 +5,7 @@
 
 class QVariantAnimation;
 
-/// The button that leads to the home. While its property "playReady" is true, colors run through it twice when the
-/// pointer enters.
+/// The button that opens the home. When "playReady" is true and the mouse enters, colours move across the button twice.
 class PlayPageButton : public QPushButton
 {
 public:

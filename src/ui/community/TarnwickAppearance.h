@@ -5,23 +5,23 @@
 
 #include <functional>
 
-/// The colours of the community's widgets. Their style sheets name tokens such as "@panel;", which stand for one colour
-/// on a light and for another one on a dark palette.
+/// The colours of the community's widgets. Their style sheets contain tokens such as "@panel;", each of which stands
+/// for a light and a dark colour.
 namespace TarnwickAppearance {
 
-/// Whether windows are darker than their texts.
+/// Whether the application has a dark palette.
 bool isDark();
-/// Replaces the tokens. Each has to end with ";".
+/// Replaces the tokens by colours. A token without ";" after it is not replaced.
 QString resolveStyleSheet(QString text);
-/// A link that shows its address, with a token for its colour.
+/// An HTML link with the address as its text. Its colour is a token.
 QString linkTo(const QUrl& page);
-/// Does nothing when the widget has this style sheet already.
+/// Sets the style sheet with its tokens replaced, unless the widget already has it.
 void applyStyleSheet(QWidget* widget, const QString& text);
 
-/// A style sheet for what scrolls in little room.
+/// A style sheet for narrow scroll bars.
 extern const char* const slimScrollBars;
 
-/// Calls back at once, and again after each change of the application's palette.
+/// Calls `callback` at once, and after each change of the application's palette.
 class PaletteWatcher : public QObject
 {
 public:

@@ -100,12 +100,12 @@ QWidget* TarnwickFeed::createPostList()
     m_scroll->setWidgetResizable(true);
     m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_scroll->setMinimumSize(0, 0);
-    m_scroll->setFocusPolicy(Qt::NoFocus); // the arrow keys reach it from the posts
+    m_scroll->setFocusPolicy(Qt::NoFocus); // the posts scroll the area with the arrow keys
     auto* posts = new QWidget;
     auto* layout = new QVBoxLayout(posts);
     layout->setContentsMargins(0, 0, 8, 0);
     layout->addLayout(m_column = new QVBoxLayout);
-    layout->addStretch(); // `Qt::AlignTop` would cut off long texts
+    layout->addStretch(); // not `Qt::AlignTop`, which would cut off long texts
     m_column->setSpacing(16);
     m_scroll->setWidget(posts);
     return m_scroll;
@@ -261,7 +261,7 @@ void TarnwickFeed::showRefusal()
         return;
     }
     status({"Reconnectez Discord.", "Reconnect Discord."}, true);
-    // `refresh` emits `changed`, at which this feed reloads. Without the pause it would be refused in a loop.
+    // `refresh` emits `changed`, and this feed then reloads. The pause prevents a loop of refused requests.
     m_pause->start();
     m_session->refresh();
 }
@@ -298,7 +298,7 @@ void TarnwickFeed::setContent(const QString& html)
     setEntries({});
     if (html.isEmpty())
         return;
-    // A card has no room for a whole page, so it only shows the text.
+    // Only shows the text, as a whole HTML page does not fit into a card.
     TextBrowser page;
     page.setHtml(html);
     auto* words = new QLabel(TarnwickPost::shorten(page.toPlainText()));

@@ -23,38 +23,39 @@ class TarnwickPostPhoto;
 class TarnwickSession;
 class TextBrowser;
 
-/// One kind of what the community publishes: "bulletin", "article" and "notice" as cards of which one can be open,
+/// Shows one kind of the community's posts: "bulletin", "article" and "notice" as a list in which one post can be open,
 /// "news" as the text of the site's public page.
 class TarnwickFeed : public QWidget, public Bilingual
 {
     Q_OBJECT
 
 public:
-    /// Without `manager`, faces are downloaded through that of the application.
+    /// `manager` downloads the players' faces. Null uses that of the application.
     explicit TarnwickFeed(const QString& kind, QWidget* parent = nullptr, QNetworkAccessManager* manager = nullptr);
 
     void setFrench(bool french);
-    /// Posts are for players with access only. Without a session the feed asks the public pages.
+    /// Sets the session that requests the posts, which only players with access can see. Without a session, the feed
+    /// loads the site's public pages.
     void setSession(TarnwickSession* session);
-    /// Does nothing within a minute after the service refused the posts: the player's button asks at once.
+    /// Does nothing for a minute after the service has refused a request. The player's button ignores that pause.
     void reload();
 
-    /// What the site's news page has to say, without the page around it.
+    /// Extracts the articles from the HTML of the site's news page.
     static QString publicNewsArticles(const QString& html);
 
     static bool isPlayerName(const QString& name);
-    /// Empty when no player can have this name.
+    /// Empty for an invalid name.
     static QUrl playerFaceUrl(const QString& name);
-    /// Null when it is not the picture of a face.
+    /// Null when the data is not the picture of a face.
     static QPixmap decodePlayerFace(const QByteArray& data);
-    /// The face of one of the player's accounts, which know a new skin at once. Null for all other players.
+    /// The face from an account in the launcher, which has a new skin earlier than the service. Null for other players.
     static QPixmap ownFace(const QString& name);
-    /// `done` gets null when there is none. It is not called once `context` has gone.
+    /// Passes the face to `done`, or null on errors. `done` is not called after `context` was deleted.
     static void fetchPlayerFace(QNetworkAccessManager* network, const QString& name, const QObject* context,
                                 std::function<void(const QPixmap& face)> done);
 
 signals:
-    /// To a page of the site.
+    /// Emitted when the player clicks a link to a page of the site.
     void linkRequested(const QUrl& url);
 
 private:
@@ -73,7 +74,7 @@ private:
     void showPublicText(const QByteArray& answer);
     void followSession();
     void forgetPlayer();
-    /// Ignores the answers to all requests that are under way.
+    /// Makes this feed ignore the answers to all running requests.
     void dropRequests();
 
     void setContent(const QString& html);
@@ -81,7 +82,7 @@ private:
     void removePosts();
     void addPost(const QJsonObject& entry);
     TarnwickPost* findPost(const QString& id) const;
-    /// After the posts have changed.
+    /// Called after the posts have changed. Opens the first post if it is new, or else the one with `previousId`.
     void openPost(const QString& previousId);
     void toggle(TarnwickPost* post);
 
@@ -93,23 +94,23 @@ private:
     const QPointer<QNetworkAccessManager> m_manager;
     QPointer<TarnwickSession> m_session;
     QPointer<QNetworkReply> m_reply;
-    int m_generation = 0;  ///< answers to requests of earlier ones are ignored
-    QTimer* const m_pause; ///< runs after a refusal
+    int m_generation = 0;  ///< increased to ignore the answers to earlier requests
+    QTimer* const m_pause; ///< runs after a refused request
 
     QLabel* const m_status;
     Wording m_statusText;
     QPushButton* const m_refresh;
 
-    // Of the news.
+    // Only used for news.
     TextBrowser* m_browser = nullptr;
     QString m_html;
 
-    // Of the posts.
+    // Only used for posts.
     QScrollArea* m_scroll = nullptr;
     QVBoxLayout* m_column = nullptr;
     QJsonArray m_entries;
     QList<TarnwickPost*> m_posts;
     QString m_openId;
-    QString m_defaultId; ///< of the post that opened by itself
+    QString m_defaultId; ///< the post that was opened without a click
     QHash<QString, QPixmap> m_faces;
 };

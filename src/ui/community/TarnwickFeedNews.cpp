@@ -9,7 +9,7 @@ namespace {
 
 constexpr int maxNews = 20;
 
-/// An element of a page. `start` and `end` are places in the text of the whole page.
+/// An HTML element. `start` and `end` are positions in the text of the page.
 struct PageElement
 {
     qsizetype start;
@@ -22,15 +22,15 @@ QRegularExpression tagOf(const QString& name)
     return QRegularExpression("<(" + name + ")\\b[^>]*>", QRegularExpression::CaseInsensitiveOption);
 }
 
-/// The next element with this tag and attribute. A single regular expression for whole elements would take minutes on a
-/// page that closes none of them.
+/// Finds the next element with this tag and attribute. A single regular expression for whole elements would take
+/// minutes on a page without end tags.
 std::optional<PageElement> findElement(const QString& page, const QRegularExpression& tag, qsizetype from = 0,
                                        const QString& attribute = {})
 {
     const QRegularExpression wanted(attribute, QRegularExpression::CaseInsensitiveOption);
     const auto nextTag = [&](qsizetype place) {
-        // By default, Qt checks the whole page at each match, which would take long, too. The page was read as UTF-8,
-        // so it is sound.
+        // By default, Qt checks the encoding of the whole page at each match, which is slow. The page was decoded from
+        // UTF-8, so it is valid.
         return tag.match(page, place, QRegularExpression::NormalMatch,
                          QRegularExpression::DontCheckSubjectStringMatchOption);
     };
@@ -47,7 +47,7 @@ std::optional<PageElement> findElement(const QString& page, const QRegularExpres
     return std::nullopt;
 }
 
-/// The articles in the site's list of versions.
+/// Extracts the articles from the table of versions on the site.
 QString readVersions(const QString& page)
 {
     static const QRegularExpression time("<time\\b", QRegularExpression::CaseInsensitiveOption);

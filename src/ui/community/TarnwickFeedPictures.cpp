@@ -21,7 +21,7 @@ namespace {
 constexpr qint64 maxFaceSize = 256 * 1024;
 constexpr qint64 maxPhotoSize = 48 * 1024;
 
-/// Null when the data or the picture is larger than allowed, or of another format. Checks that before decoding it.
+/// Returns null when the data or the picture is too large, or has another format. Checks that before decoding.
 QImage decodeSmallPicture(QByteArray data, qint64 maxDataSize, const QSize& largest, const QByteArrayList& formats)
 {
     if (data.size() > maxDataSize)

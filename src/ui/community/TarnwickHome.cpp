@@ -88,7 +88,7 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
     connectButtons();
 
     if (view == MainHome) {
-        auto* clock = new SeenTimer(this, 5s); // the minute is right soon, also after the machine has slept
+        auto* clock = new SeenTimer(this, 5s); // short, so that the clock is soon right after a standby
         connect(clock, &SeenTimer::timeout, this, &TarnwickHome::refreshClock);
         clock->start();
     }
@@ -148,7 +148,7 @@ void TarnwickHome::refreshFeeds()
     }
 }
 
-/// The main home shows a clock in place of the subtitle.
+/// Updates the clock that the main home shows instead of a subtitle.
 void TarnwickHome::refreshClock()
 {
     if (m_state.view != MainHome)
@@ -182,7 +182,7 @@ void TarnwickHome::setDiscordSession(TarnwickSession* session)
     for (TarnwickFeed* feed : findChildren<TarnwickFeed*>())
         feed->setSession(session);
     const auto follow = [this, session] {
-        // The session of a linked player is also busy while it reads the profile again.
+        // With Discord connected, the session is only busy because it reloads the profile.
         const bool isLinking = session->busy() && !session->linked();
         setDiscordState(session->linked(), isLinking, session->profile(), session->status(),
                         session->confirmationPage());

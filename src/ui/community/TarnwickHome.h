@@ -14,8 +14,8 @@ class QPushButton;
 class QTimer;
 class TarnwickSession;
 
-/// The community's home. It leads a player from the first start to the community's server, and then shows what is new
-/// there. Its host tells it everything, and does what it asks for.
+/// The community's home. Guides a player through the steps until they can join the community's server, and then shows
+/// news. `CommunityHost` passes all data to the home, and handles its signals.
 class TarnwickHome : public QWidget, public BasePage, public Bilingual
 {
     Q_OBJECT
@@ -36,10 +36,10 @@ public:
     QIcon icon() const override { return QIcon(":/tarnwick/icon.png"); }
     void openedImpl() override;
 
-    // What the host tells. Each call updates the home.
+    // `CommunityHost` calls these when something has changed.
     void setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
                       const QString& updateVersion);
-    /// From now on the home follows the session. In the demo there is none.
+    /// Makes the home follow the session. Not called in the demo.
     void setDiscordSession(TarnwickSession* session);
     void setDiscordState(bool linked, bool busy, const QJsonObject& profile, const QString& status,
                          const QUrl& confirmationPage = {});
@@ -48,22 +48,22 @@ public:
     void setState(bool instanceExists, bool microsoftAvailable, bool french);
     void setGameBusy(bool busy);
     void setJoinOnPlay(bool join);
-    /// The demo, which walks through all steps without any service. `state` is what `localStateChanged` gave.
+    /// Switches the demo, which shows all steps without any service. `state` is the last value of `localStateChanged`.
     void setLocalMode(bool on, const QJsonObject& state);
 
-    /// Without a header of its own.
+    /// Hides the home's own header.
     void setEmbedded(bool embedded);
-    /// The host shows the title.
+    /// Hides the title, which the host shows.
     void useWorkspaceTitle();
     void showFeedback(const QString& text);
-    /// One button for the next step, which the caller puts somewhere and owns.
+    /// Creates a button that starts the player's next step. The caller owns the button.
     QPushButton* createConnectionButton();
 
     bool isSetupComplete() const { return m_isSetupComplete; }
     int activeStep() const { return state().activeStep(); }
     bool communityUnlocked() const { return state().communityUnlocked(); }
     bool canPlayMinecraft() const { return state().canPlayMinecraft(); }
-    /// To join the community's server at once.
+    /// Whether the player can join the community's server.
     bool canLaunchGame() const { return state().canLaunchGame(); }
 
 signals:
@@ -96,7 +96,7 @@ private:
     void onClick(const char* button, Action action);
 
     HomeState state() const;
-    /// Draws what has changed.
+    /// Updates all widgets that have changed.
     void refresh();
     void refreshClock();
     void refreshFeeds();
@@ -119,11 +119,11 @@ private:
     void continueLocalInstallation();
     void toggleCode();
 
-    HomeState m_state;                         ///< as told; `state` completes it
-    bool m_isSetupComplete = false;            ///< as last announced
-    bool m_isUnlocked = false;                 ///< as last drawn
-    QHash<QString, QPointer<QObject>> m_items; ///< what `HomeView` draws, by name
-    QTimer* const m_installation;              ///< runs while the demo installs
+    HomeState m_state;                         ///< as set by the host; `state` adds the rest
+    bool m_isSetupComplete = false;            ///< the value that was last emitted
+    bool m_isUnlocked = false;                 ///< the value that was last shown
+    QHash<QString, QPointer<QObject>> m_items; ///< the widgets and actions that `HomeView` describes, by name
+    QTimer* const m_installation;              ///< runs while the demo pretends to install the pack
     QPointer<QPushButton> m_connectionButton;
     QString m_connectionTarget;
 };

@@ -19,7 +19,7 @@ void TarnwickHome::onClick(const char* button, Action action)
     connect(clicked, &QPushButton::clicked, this, action);
 }
 
-/// Drops the second of two quick clicks: the first one may have turned the button into one that cancels.
+/// Ignores the second click of a double click: after the first one, the same button may cancel what it has started.
 bool TarnwickHome::eventFilter(QObject*, QEvent* event)
 {
     return event->type() == QEvent::MouseButtonDblClick;
@@ -73,7 +73,7 @@ void TarnwickHome::connectDemoBar()
     connect(scenarios, &QComboBox::currentIndexChanged, this,
             [this, scenarios] { setLocalScenario(scenarios->currentData().toString()); });
     onClick("resetPreview", [this, scenarios] {
-        scenarios->setCurrentIndex(0); // so that each can be chosen again
+        scenarios->setCurrentIndex(0); // otherwise choosing the same scenario again does nothing
         setLocalScenario("start");
     });
     onClick("discordSessionConnect", [this] {

@@ -42,7 +42,7 @@ QPushButton* TarnwickHome::createConnectionButton()
 void TarnwickHome::addConnectionMenu(QPushButton* button)
 {
     auto* menu = new QMenu(button);
-    menu->menuAction()->setVisible(false); // else the button offers the menu as a part of itself
+    menu->menuAction()->setVisible(false); // otherwise the button shows the menu as one of its own actions
     const auto add = [this, menu](const char* name, auto action) {
         QAction* item = menu->addAction(QString());
         m_items.insert(name, item);
@@ -58,7 +58,8 @@ void TarnwickHome::addConnectionMenu(QPushButton* button)
     button->addActions(menu->actions());
 }
 
-/// Updates what `HomeView` does not draw. Without a target all steps are done, and the button opens its menu.
+/// Updates the part of the button that `HomeView` does not describe. After the last step there is no target, and the
+/// button opens its menu.
 void TarnwickHome::refreshConnectionButton(const HomeView& view)
 {
     m_connectionTarget = view.connectionTarget;

@@ -32,7 +32,7 @@ constexpr CommunityCard communityCards[] = {
     {"notice", {"Tableau d’affichage", "Notice board"}, {1, 1, 1, 1}},
 };
 
-/// The style sheet selects the widget by its name and, where there is one, by `mark`.
+/// Creates a widget with a name and, optionally, a property `mark`, by which the style sheet selects it.
 template <class Widget>
 Widget* make(const QString& name, const char* mark = nullptr)
 {
@@ -51,7 +51,7 @@ QLabel* makeLabel(const QString& name, const char* mark = nullptr)
     return label;
 }
 
-/// A label for a link whose address can be selected.
+/// Creates a label for a link whose address can be selected.
 QLabel* makeAddress(const QString& name)
 {
     auto* label = make<QLabel>(name);
@@ -83,7 +83,7 @@ Layout* makeLayout(QWidget* widget, const QMargins& margins, int spacing = -1)
     return layout;
 }
 
-/// The widgets of the row, from left to right.
+/// Creates a row of these widgets, from left to right.
 QWidget* makeRow(const QString& name, const QList<QWidget*>& widgets)
 {
     auto* row = make<QWidget>(name);
@@ -136,7 +136,7 @@ QWidget* makeDemoBar()
     return bar;
 }
 
-/// The characters of the code stand in the alphabet that the game's players know from its enchantments.
+/// The font of the character code: the game's alphabet for enchantments.
 QFont codeFont()
 {
     static const int id = QFontDatabase::addApplicationFont(":/tarnwick/Sga-Regular.ttf");
@@ -194,7 +194,7 @@ QWidget* makeSteps()
     QList<QGridLayout*> rows;
     for (int step = HomeState::LinkDiscord; step <= HomeState::InstallPack; ++step) {
         QGridLayout* row = addStep(layout, step);
-        if (step != HomeState::InstallPack) // the button of the last step stands beside Play
+        if (step != HomeState::InstallPack) // the button of the last step is next to Play
             row->addWidget(makeButton(HomeView::stepButtons[step - 1], nullptr, 28), 0, 2, 2, 1, Qt::AlignVCenter);
         rows.append(row);
     }
@@ -321,7 +321,7 @@ void TarnwickHome::buildUi()
     for (QWidget* page : {makeSteps(), makeCommunityCards(), makeDashboard()})
         body->addWidget(page);
 
-    auto* scrollArea = new PageScrollArea; // "Play" and the buttons beside it stay in sight
+    auto* scrollArea = new PageScrollArea; // does not contain "Play", which is always visible
     scrollArea->setWidget(body);
 
     auto* content = make<QWidget>("content");
@@ -344,8 +344,8 @@ void TarnwickHome::buildUi()
 
     for (const char* name : {"feedback", "packSummary"}) {
         auto* label = findChild<QLabel*>(name);
-        label->ensurePolished();           // gives it the font of the style sheet
-        label->setAlignment(Qt::AlignTop); // a longer text shows its first two lines
+        label->ensurePolished();           // applies the font of the style sheet
+        label->setAlignment(Qt::AlignTop); // of a longer text, shows the first two lines
         label->setMaximumHeight(2 * label->fontMetrics().lineSpacing());
     }
 }

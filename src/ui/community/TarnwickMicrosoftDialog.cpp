@@ -19,7 +19,7 @@ namespace {
 constexpr Bilingual::Wording codeIsOver{"Connexion Microsoft annulée ou code expiré.",
                                         "Microsoft sign-in cancelled or code expired."};
 
-/// Whether this is a page on which players enter codes. Any other address could be anybody's page.
+/// Whether this is Microsoft's page for entering a code. The service could send any other address.
 bool isMicrosoftCodePage(const QUrl& url)
 {
     QString host = QUrl(BuildConfig.msaDeviceLoginPageURL).host();
@@ -31,7 +31,7 @@ bool isMicrosoftCodePage(const QUrl& url)
            (path == "/link" || path == "/devicelogin") && url.userInfo().isEmpty() && url.port(443) == 443;
 }
 
-/// As plain text, which keeps the texts of links but not their addresses.
+/// Converts the reason to plain text. Links lose their addresses.
 QString reasonToText(const QString& reason)
 {
     const QString html = MSALoginDialog::reasonToHtml(reason).replace('\n', "<br>");
@@ -45,7 +45,7 @@ TarnwickMicrosoftDialog::TarnwickMicrosoftDialog(QWidget* parent, bool french) :
     setObjectName("tarnwickMicrosoftLogin");
     setWindowTitle(text("Tarnwick · Connexion Microsoft", "Tarnwick · Microsoft sign-in"));
     setMinimumWidth(460);
-    resize(minimumSize()); // the height grows with the texts
+    resize(minimumSize()); // the layout increases the height for long texts
 
     auto* layout = new QVBoxLayout(this);
     addLabel(layout, "microsoftIntro",
@@ -108,7 +108,7 @@ TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
     connect(flow.get(), &Task::failed, this, &TarnwickMicrosoftDialog::showFailure);
     connect(flow.get(), &Task::succeeded, this, &TarnwickMicrosoftDialog::finish);
     connect(flow.get(), &Task::aborted, this, &QDialog::reject);
-    // Starts within `exec()`, as a flow that ended earlier could not close the dialog.
+    // Started in the event loop of `exec()`, as a flow that ends before that could not close the dialog.
     QMetaObject::invokeMethod(flow.get(), &Task::start, Qt::QueuedConnection);
     exec();
 
@@ -148,11 +148,11 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
     m_openButton->setEnabled(true);
     m_copyButton->setEnabled(true);
     if (!isRenewed)
-        m_openButton->setFocus(); // until now only Cancel could have the focus
+        m_openButton->setFocus(); // the button was disabled before, so Cancel had the focus
 }
 
-/// While a code is shown, a failure usually means that the player declined on Microsoft's page or that the code has
-/// expired. "Task aborted" tells nothing beyond that.
+/// Explains a failure to the player. While a code is shown, it usually means that the player declined on Microsoft's
+/// page or that the code has expired. The reason "Task aborted" adds nothing to that.
 QString TarnwickMicrosoftDialog::explain(const QString& reason) const
 {
     if (m_code->text().isEmpty() || isPastMicrosoft())

@@ -22,7 +22,7 @@ public:
         QString message;               ///< for the player, never empty
     };
 
-    /// Returns when the dialog has closed.
+    /// Opens the dialog, and waits until it is closed.
     static Result run(QWidget* parent, bool french);
 
 private:

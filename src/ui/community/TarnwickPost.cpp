@@ -13,21 +13,21 @@
 #include <QTextOption>
 #include <QVBoxLayout>
 
-/// Wraps its text to any width. Words longer than a line, such as addresses, break anywhere.
+/// A label that wraps its text to any width. Breaks words that are longer than a line, such as addresses.
 class TarnwickPost::WrappedLabel : public QLabel
 {
 public:
     explicit WrappedLabel(QWidget* parent) : QLabel(parent)
     {
         setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-        setWordWrap(true); // adds to the policy that the height follows the width
+        setWordWrap(true); // also makes the height depend on the width
         setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     }
 
     int heightForWidth(int width) const override
     {
-        QLabel::heightForWidth(width);                      // lays out the text, which may break between words only
-        if (auto* document = findChild<QTextDocument*>()) { // as in all labels with a text that can be selected
+        QLabel::heightForWidth(width);                      // creates the document of the text
+        if (auto* document = findChild<QTextDocument*>()) { // exists, as the text can be selected
             QTextOption option = document->defaultTextOption();
             if (option.wrapMode() != QTextOption::WrapAtWordBoundaryOrAnywhere) {
                 option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -41,12 +41,12 @@ protected:
     void resizeEvent(QResizeEvent* event) override
     {
         QLabel::resizeEvent(event);
-        heightForWidth(width()); // breaks long words, which QLabel has just laid out whole
+        heightForWidth(width()); // QLabel has not broken the long words
     }
 };
 
-/// Selects its link when it gets the focus, so that the Enter key follows it. Other labels need another press of the
-/// tab key for that.
+/// A label that selects its link when it gets the focus, so that Enter opens the link. In other labels, players have to
+/// press Tab once more first.
 class TarnwickPost::LinkLabel : public WrappedLabel
 {
 public:
@@ -76,7 +76,7 @@ protected:
 private:
     void selectLink()
     {
-        setSelection(0, 0); // makes the label parse its text, so that the next call finds the link
+        setSelection(0, 0); // makes the label parse its text, otherwise the next call finds no link
         focusNextPrevChild(true);
     }
 };

@@ -9,21 +9,21 @@
 class QLabel;
 class TarnwickPostPhoto;
 
-/// A post of the community: a heading, which opens and closes it, and its details.
+/// A post of the community. A click on its heading shows or hides the details.
 class TarnwickPost : public QWidget, public Bilingual
 {
     Q_OBJECT
 
 public:
-    /// `kind` is that of the feed.
+    /// `kind` is the same as for `TarnwickFeed`.
     TarnwickPost(const QString& kind, const QJsonObject& entry, bool french, QWidget* parent);
 
-    /// The beginning of a text, short enough to be laid out at once. The rest is on the site.
+    /// Returns the beginning of a long text, as its layout would take too long. The whole text is on the site.
     static QString shorten(const QString& text);
 
     const QString& id() const { return m_id; }
     const QString& author() const { return m_author; }
-    /// With the first letter of the author until there is a picture. Null when the kind shows none.
+    /// The label for the author's face, at first with the first letter of the name. Null when the post shows no face.
     QLabel* face() const { return m_face; }
     /// Null when the post has none.
     TarnwickPostPhoto* photo() const { return m_photo; }
@@ -33,11 +33,11 @@ public:
 
     bool isOpen() const { return m_isOpen; }
     void setOpen(bool open);
-    /// The colours of links are part of their texts.
+    /// Sets the texts with links again, as they contain the colours of the links.
     void drawLinks();
 
 signals:
-    /// The player wants to open or close it.
+    /// Emitted when the player clicks the heading.
     void toggled();
     void linkRequested(const QUrl& url);
 

@@ -85,7 +85,7 @@ QWidget* TarnwickResidents::createFaceRow()
     scroll->setFixedHeight(43);
     scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setMinimumWidth(34);
-    scroll->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the title gets its room first
+    scroll->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the title has priority
     auto* faces = new QWidget;
     m_row = new QHBoxLayout(faces);
     m_row->setContentsMargins({});
@@ -93,7 +93,7 @@ QWidget* TarnwickResidents::createFaceRow()
     m_row->setSizeConstraint(QLayout::SetMinimumSize);
     m_row->addStretch();
     scroll->setWidget(faces);
-    faces->setAutoFillBackground(false); // or there is a patch of the window's own colour
+    faces->setAutoFillBackground(false); // otherwise the row has another background colour
     return scroll;
 }
 
@@ -110,7 +110,7 @@ void TarnwickResidents::setFrench(bool french)
 
 void TarnwickResidents::followCredentials()
 {
-    // `abort` emits `finished` at once. Its answer is ignored, as `m_reply` is null by then.
+    // `abort` emits `finished` at once. That is ignored, as `m_reply` is already null.
     if (QNetworkReply* reply = std::exchange(m_reply, nullptr))
         reply->abort();
     m_state = m_session->linked() ? Loading : Unlinked;
@@ -234,7 +234,7 @@ void TarnwickResidents::requestFace(const QString& name)
             refusals.pause = QDeadlineTimer(s_facePause * (1 << std::min(refusals.count++, 6)));
             return;
         }
-        m_refusedFaces.clear(); // the service is well again
+        m_refusedFaces.clear(); // the service works again
         QLabel* tile = m_tiles.value(name);
         if (!tile)
             return;

@@ -20,7 +20,7 @@ class QNetworkAccessManager;
 class QNetworkReply;
 class TarnwickSession;
 
-/// The strip above the community's pages: the wordmark, the title of the page, and who of the residents is online.
+/// The bar above the community's pages, with the wordmark, the title of the page, and the faces of the residents.
 class TarnwickResidents : public QWidget, public Bilingual
 {
     Q_OBJECT
@@ -30,15 +30,15 @@ public:
 
     void setPageTitle(const QString& title);
     void setFrench(bool french);
-    /// A timer also calls this.
+    /// Requests the residents. Also called by a timer.
     void reload();
 
-    /// How long to wait before a refused face is requested again. Doubles each time, until any face arrives.
+    /// How long to wait before a refused face is requested again. Doubles each time, until any request succeeds.
     static inline std::chrono::milliseconds s_facePause = std::chrono::minutes(1);
 
 private:
     enum State { Unlinked, Loading, Loaded, Unavailable };
-    /// The names in lower case, each with whether the player is online.
+    /// Whether each resident is online, by name in lower case.
     using Residents = QMap<QString, bool>;
     struct Refusals
     {
@@ -49,7 +49,7 @@ private:
     QWidget* createFaceRow();
     void followCredentials();
     void readAnswer(QNetworkReply* reply);
-    /// Nothing when any of it is malformed.
+    /// Returns nothing when a part of the answer is invalid.
     static std::optional<Residents> parse(const QByteArray& answer);
 
     void render();

@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Access tokens and device codes.
+/// Whether the text is an access token or a device code.
 bool isTarnwickToken(const QString& text)
 {
     static const QRegularExpression pattern(QRegularExpression::anchoredPattern("[a-f0-9]{64}"));
@@ -39,7 +39,7 @@ bool isPostId(const QString& text)
     return pattern.match(text).hasMatch();
 }
 
-/// Checked before the browser opens the page, as the service could name any other.
+/// Checks the page before the browser opens it, as the service could send any address.
 bool isVerificationPage(const QUrl& url, const QString& userCode)
 {
     return TarnwickSite::isOurs(url) && url.userInfo().isEmpty() && !url.hasFragment() &&
@@ -60,15 +60,15 @@ SecretStore* tarnwickSecretStore()
     return services ? services->secrets() : nullptr;
 }
 
-/// The key store could not save or remove the token on the disk, and has the newest state in memory. Tries again until
-/// the launcher ends, also after the session was deleted.
+/// Called when the key store could not save or remove the token on the disk. The store has the latest value in memory.
+/// Retries until the launcher ends, even after the session was deleted.
 void storeTokenLater(const QString& key)
 {
     UnsavedFiles::report(AppServices::instance(), {}, [key] {
         SecretStore& store = *tarnwickSecretStore();
         const SecretStore::Reading newest = store.read(key);
         if (newest.status == SecretStore::Status::Unavailable)
-            return; // nothing waits to be stored any more
+            return; // there is no unsaved value any more
         if (!(newest.status == SecretStore::Status::Found ? store.write(key, newest.value) : store.remove(key)))
             storeTokenLater(key);
     });
@@ -260,7 +260,7 @@ void TarnwickSession::clearCredentials()
     m_pollTimer.stop();
     m_deviceCode.clear();
     m_profile = {};
-    if (linked()) { // a token that could not be read yet stays in the key store
+    if (linked()) { // a token that was not read yet stays in the key store
         m_accessToken.clear();
         saveToken();
     }

@@ -13,8 +13,9 @@
 class QNetworkAccessManager;
 class QNetworkReply;
 
-/// The client of the community's web service. It links the player's Discord identity by a code that is confirmed in the
-/// browser, knows whether the player has access, and sends the requests of all who need that link.
+/// The client of the community's web service. Connects the player's Discord account, with a code that the player
+/// confirms in the browser. Loads the player's profile, which tells whether they have access, and sends all requests
+/// that need the connection.
 class TarnwickSession : public QObject, public Bilingual
 {
     Q_OBJECT
@@ -25,45 +26,46 @@ public:
     /// Takes effect with the next status text.
     void setFrench(bool french) { m_isFrench = french; }
     bool linked() const { return !m_accessToken.isEmpty(); }
-    /// A link is being made, or the profile read.
+    /// Whether Discord is being connected, or the profile is being loaded.
     bool busy() const { return m_isBusy; }
     /// The player's validated profile. Empty while there is none.
     const QJsonObject& profile() const { return m_profile; }
-    /// One line for the player, or nothing.
+    /// One line for the player, or an empty text.
     const QString& status() const { return m_status; }
-    /// Where the player enters the code that the status names. Empty while there is none.
+    /// The page where the player enters the code in `status`. Empty while there is no code.
     QUrl confirmationPage() const { return m_deviceCode.isEmpty() ? QUrl() : m_confirmationPage; }
 
     static bool validProfile(const QJsonObject& profile);
 
-    /// Restores the link from the key store.
+    /// Restores the connection of an earlier run from the key store.
     void restore(const QString& dataFolder);
-    /// The player wants to be linked, and may be asked to open the key store: an earlier link may lie there.
+    /// Connects Discord. Call this only after a click, as the player may be asked to unlock the key store, which may
+    /// contain an earlier connection.
     void start();
-    /// Reads the profile again, if there is a link.
+    /// Loads the profile again, if Discord is connected.
     void refresh();
-    /// Also ends a link that is being made.
+    /// Removes the connection, or cancels connecting.
     void disconnectAccount();
 
-    // The caller reads and deletes the reply. It is null when the request needs a link and there is none.
+    // These send a request. The caller owns the reply. Null when the request needs a connection and there is none.
     QNetworkReply* feed(const QString& kind, bool french);
     QNetworkReply* photo(const QString& postId);
     QNetworkReply* mapTicket();
     QNetworkReply* residents();
 
 signals:
-    /// Emitted when one of the getters above returns something else.
+    /// Emitted when the result of one of the getters above has changed.
     void changed();
-    /// Emitted when a link is made, restored or removed.
+    /// Emitted when Discord was connected or disconnected, and when the connection was restored.
     void credentialsChanged();
-    /// The player confirms the link on this page.
+    /// Emitted with the page on which the player confirms the connection.
     void browserRequested(const QUrl& url);
 
 private:
     using Answer = void (TarnwickSession::*)(int httpStatus, const QJsonObject& body);
 
     QNetworkReply* request(const QString& path, const QJsonObject& body, bool post);
-    /// The answer is dropped when the link has changed meanwhile.
+    /// Passes the answer to a function, unless the connection has changed meanwhile.
     void expect(QNetworkReply* reply, Answer answer);
     void finish(const QString& text);
 
@@ -78,14 +80,14 @@ private:
     void clearCredentials();
 
     QNetworkAccessManager* const m_network;
-    QPointer<QNetworkReply> m_reply; ///< of the link or the profile
-    int m_generation = 0;            ///< grows with each link, so that late answers can be ignored
+    QPointer<QNetworkReply> m_reply; ///< the running request for the connection or the profile
+    int m_generation = 0;            ///< increased with each connection, to ignore late answers
     QTimer m_pollTimer;
-    QTimer m_linkTimer; ///< runs as long as the code may be confirmed
+    QTimer m_linkTimer; ///< limits the time to confirm the code
     std::chrono::milliseconds m_pollInterval{};
 
-    QString m_secretKey;          ///< nothing is stored without it
-    bool m_isTokenUnread = false; ///< the key store may have one, but could not be asked yet
+    QString m_secretKey;          ///< if empty, the token is not stored
+    bool m_isTokenUnread = false; ///< the key store was not available yet, and may contain a token
     QString m_accessToken;
     QString m_deviceCode;
     QUrl m_confirmationPage;

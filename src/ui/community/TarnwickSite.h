@@ -5,15 +5,15 @@
 
 class QNetworkReply;
 
-/// The community's web site, which also offers the launcher's community services and the official pack.
+/// The community's web site. Also offers the services for the launcher, and the official pack.
 namespace TarnwickSite {
 
-/// `path` begins with a slash and may have a query.
+/// `path` begins with a slash and may contain a query.
 QUrl url(const QString& path);
-/// Whether an address, as it is written, has the scheme, the host and the port of the site.
+/// Whether the URL has the scheme, the host and the port of the site.
 bool isOurs(const QUrl& url);
 
-/// A longer answer fails as soon as that is known, whoever gives it.
+/// Aborts the request as soon as its answer exceeds `maxSize`. For answers of any server.
 void cutLongAnswer(QNetworkReply* reply, qint64 maxSize = 2 * 1024 * 1024);
 
 } // namespace TarnwickSite

@@ -44,7 +44,7 @@ constexpr SiteState siteStates[] = {
 constexpr char entryPath[] = "/launcher/map";
 constexpr char mapPath[] = "/carte/";
 
-/// Exchanges the ticket (%2) for a session of the site (%1) and goes on to the map. Checks the address first: the view
+/// Exchanges the ticket (%2) for a session on the site (%1), and opens the map. Checks the address first, as the view
 /// may show another page by now, which must not get the ticket.
 constexpr char exchangeTicket[] = R"js((() => {
     if (location.origin !== "%1" || location.pathname !== "/launcher/map")
@@ -66,11 +66,11 @@ constexpr char exchangeTicket[] = R"js((() => {
 
 bool isWebViewPrepared = false;
 
-/// Whether the next web view has to delete the cookies first. All views share them, also with earlier starts, and they
-/// may hold the session of an earlier link with Discord.
+/// Whether the next web view has to delete the cookies first. All views share the cookies, even with earlier runs, so
+/// they may belong to another Discord account.
 bool areCookiesOld = true;
 
-/// The web engine ends the whole program when root starts it with its sandbox, or when there is no OpenGL.
+/// Whether the web engine can start. It would end the whole program without OpenGL, and with its sandbox also for root.
 bool canStartWebEngine()
 {
     return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
@@ -121,7 +121,8 @@ void TarnwickSitePage::prepareWebView()
 {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     QQuickWindow::setGraphicsApi(QSGRendererInterface::OpenGL);
-    // This library starts the web engine together with the application object. Linked, it would do so in every program.
+    // The library starts the web engine together with the application object. Loaded here, as linking it would start
+    // the engine in every program.
     QLibrary library("Qt6WebView", 6);
     isWebViewPrepared = library.load();
     if (!isWebViewPrepared)
@@ -137,7 +138,7 @@ void TarnwickSitePage::setFrench(bool french)
     m_refreshButton->setText(text("Actualiser", "Refresh"));
     setState(m_state);
     if (changes && isOpen)
-        reload(); // in that language
+        reload(); // in the new language
 }
 
 void TarnwickSitePage::setState(State state)
@@ -151,7 +152,7 @@ void TarnwickSitePage::setState(State state)
     showView();
 }
 
-/// Hides the page inside the view while nobody sees it, which pauses it.
+/// Shows or hides the web view. Also hides the page inside while the player cannot see it, which pauses the page.
 void TarnwickSitePage::showView()
 {
     if (!m_view)
@@ -164,7 +165,7 @@ void TarnwickSitePage::showView()
         m_patience.start();
 }
 
-/// Frees the memory of a page that nobody has seen for some minutes.
+/// Deletes a web view that the player has not seen for some minutes, to free its memory.
 void TarnwickSitePage::letViewGo()
 {
     if (m_state == State::Loading) {
@@ -191,7 +192,7 @@ void TarnwickSitePage::bringViewBack()
     navigate(place);
 }
 
-/// The progress of linking with Discord, as rich text.
+/// The progress of connecting Discord, as rich text.
 QString TarnwickSitePage::linkStatus() const
 {
     const QString status = "<p>" + m_session->status().toHtmlEscaped() + "</p>";
@@ -218,10 +219,10 @@ void TarnwickSitePage::takeNewLink()
     if (isOpen || m_view)
         reload();
     else
-        m_state = State::Failed; // until the next opening
+        m_state = State::Failed; // until the page is opened again
 }
 
-/// Signs out of the site.
+/// Signs the player out of the site.
 void TarnwickSitePage::deleteCookies()
 {
     QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies");
@@ -230,7 +231,7 @@ void TarnwickSitePage::deleteCookies()
 void TarnwickSitePage::reload()
 {
     if (QNetworkReply* ticket = m_ticket) {
-        m_ticket.clear(); // first, because `abort` emits `finished`
+        m_ticket.clear(); // cleared first, as `abort` emits `finished`
         ticket->abort();
     }
     const bool canShow = m_section == Wiki || m_session->linked();
@@ -281,7 +282,7 @@ void TarnwickSitePage::navigate(const QUrl& url)
     if (!m_view)
         return;
     QQuickItem* webView = m_view->rootObject();
-    // False while the view shows another site, or is loading.
+    // False while the view shows another page or is loading.
     const bool isThere = url == m_url && webView->property("url") == url && !webView->property("loading").toBool();
     m_url = url;
     if (isThere)
@@ -297,9 +298,9 @@ bool TarnwickSitePage::evaluate(const QString& script)
 
 void TarnwickSitePage::pageFailed()
 {
-    m_url.clear(); // a page that did not load cannot reload itself
+    m_url.clear(); // a page that failed to load cannot reload itself
     setState(State::Failed);
-    if (std::exchange(m_isReturning, false)) // its session may have ended meanwhile
+    if (std::exchange(m_isReturning, false)) // the session on the site may have expired
         reload();
 }
 
@@ -308,7 +309,7 @@ void TarnwickSitePage::pageReady(const QUrl& url)
     if (m_state == State::Unlinked)
         return;
     m_isReturning = false;
-    const bool isOurs = TarnwickSite::isOurs(url); // links may lead elsewhere
+    const bool isOurs = TarnwickSite::isOurs(url); // false after a link to another site
     if (isOurs)
         m_url = url;
     const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
@@ -323,14 +324,14 @@ void TarnwickSitePage::openInBrowser(const QUrl& link)
     DesktopServices::openLink(link);
 }
 
-/// Moves the focus from the view to the widget after or before it.
+/// Moves the focus from the web view to the next or previous widget.
 void TarnwickSitePage::passKeyboardOn(bool forward)
 {
     activateWindow();
     m_refreshButton->setFocus(Qt::BacktabFocusReason);
     if (!forward)
         return;
-    m_container->setFocusPolicy(Qt::NoFocus); // skips the view
+    m_container->setFocusPolicy(Qt::NoFocus); // makes Tab skip the view
     focusNextPrevChild(true);
     m_container->setFocusPolicy(Qt::TabFocus);
 }

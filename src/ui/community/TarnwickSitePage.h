@@ -17,10 +17,10 @@ class QVBoxLayout;
 class SeenByPlayer;
 class TarnwickSession;
 
-/// A section of the community's site in a web view. The live map takes a link with Discord, the wiki is public.
+/// Shows a section of the community's site in a web view. The live map requires Discord, the wiki is public.
 ///
-/// The web view is the system's, which starts a web engine of some hundred megabytes: only at the first page that is
-/// shown, and only in a program that was prepared for it.
+/// The web view starts a web engine, which takes some hundred megabytes. So the view is only created when a page is
+/// first shown, and only if `prepareWebView` was called.
 class TarnwickSitePage : public QWidget, public BasePage, public Bilingual
 {
     Q_OBJECT
@@ -30,8 +30,7 @@ public:
 
     TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent = nullptr);
 
-    /// To be called before the application object is made. Without it there is no web view, and pages say that they
-    /// could not load.
+    /// Must be called before the application object is created. Otherwise, the pages only show an error.
     static void prepareWebView();
 
     QString id() const override { return m_section == Map ? "map" : "wiki"; }
@@ -60,7 +59,7 @@ private:
     void deleteCookies();
     bool createBrowser();
     void navigate(const QUrl& url);
-    /// Whether the script was started.
+    /// Runs JavaScript in the page. Returns whether the script was started.
     bool evaluate(const QString& script);
     void askForTicket();
     void takeTicket(QNetworkReply* reply);
@@ -74,11 +73,11 @@ private:
     QPushButton* m_refreshButton;
     QLabel* m_status;
 
-    QQuickView* m_view = nullptr;   ///< with a web view in it
+    QQuickView* m_view = nullptr;   ///< contains the web view
     QWidget* m_container = nullptr; ///< owns the view
-    QUrl m_url;                     ///< what was last sent to the view, or loaded from the site
+    QUrl m_url;                     ///< the last URL that was requested, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
-    QTimer m_patience{this};       ///< deletes a view that nobody has seen for minutes
-    bool m_isReturning = false;    ///< a new view loads the page that the deleted one had
-    State m_state = State::Failed; ///< until the first opening
+    QTimer m_patience{this};       ///< deletes the view after some minutes out of sight
+    bool m_isReturning = false;    ///< a new view is loading the page of the deleted one
+    State m_state = State::Failed; ///< until the page is first opened
 };

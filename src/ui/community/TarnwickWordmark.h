@@ -3,7 +3,7 @@
 
 #include <QLabel>
 
-/// The community's name, drawn.
+/// Draws the community's name.
 class TarnwickWordmark : public QLabel
 {
 public:

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// How a page looks in the column of buttons. Without a title here, the page's own is shown.
+/// The icon and title of a page's button. With an empty title, the button has the title of the page.
 struct PageLook
 {
     const char* icon;
@@ -121,7 +121,7 @@ QLayout* TarnwickWorkspace::createNavigation()
     scrollArea->setFixedWidth(210);
     scrollArea->setFocusPolicy(Qt::NoFocus);
     connect(scrollArea->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int maximum) {
-        m_navigation->setContentsMargins(0, 10, maximum > 0 ? 2 : 10, 0); // the bar takes the room beside the titles
+        m_navigation->setContentsMargins(0, 10, maximum > 0 ? 2 : 10, 0); // makes room for the scroll bar
     });
 
     auto* column = new QVBoxLayout;
@@ -186,7 +186,7 @@ void TarnwickWorkspace::setConnectionButton(QPushButton* button)
 {
     button->setProperty("navGroup", "connection");
     m_navigation->insertWidget(0, button);
-    button->setFocus(); // what a new player needs first
+    button->setFocus(); // new players begin with this button
 }
 
 void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
@@ -207,7 +207,7 @@ void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
     setFrench(isFrench());
 }
 
-/// The Tab key goes from the column of buttons to those above the page, then into the page.
+/// Sets the tab order: the column of buttons, the buttons above the page, and then the page.
 void TarnwickWorkspace::orderForKeyboard()
 {
     QWidget* previous = nullptr;
@@ -239,7 +239,7 @@ QPushButton* TarnwickWorkspace::createButton(BasePage* page)
     }
     button->setFocusPolicy(Qt::ClickFocus);
     connect(button, &QPushButton::toggled, this, [this, id, button](bool isChecked) {
-        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab skips those of other pages
+        button->setFocusPolicy(isChecked ? Qt::StrongFocus : Qt::ClickFocus); // Tab skips the buttons of other pages
         if (isChecked)
             selectPage(id);
     });
@@ -257,7 +257,7 @@ void TarnwickWorkspace::removePages()
         delete place.page;
         m_buttons->removeButton(place.button);
         place.button->hide();
-        place.button->deleteLater(); // a click on it may have led here
+        place.button->deleteLater(); // deleted later, as a click on the button may have led here
     }
     refreshContainer();
 }
@@ -284,7 +284,7 @@ bool TarnwickWorkspace::selectPage(const QString& pageId)
         return true;
 
     const bool mayLeave = !m_currentPage || m_currentPage->apply();
-    Place* const place = findPlace(pageId); // asking the player can take a while: the page may be gone
+    Place* const place = findPlace(pageId); // the page may have been deleted during `apply`
     if (!mayLeave || !place) {
         if (m_currentPage)
             findPlace(m_currentPage->id())->button->setChecked(true);
@@ -303,7 +303,7 @@ void TarnwickWorkspace::open(Place& place)
     m_stack->setCurrentWidget(workspaceWidget(place.page));
     place.button->setChecked(true);
     if (focusWidget() && focusWidget()->property("nav").toBool())
-        place.button->setFocus(); // not on the button of another page
+        place.button->setFocus(); // moves the focus from the previous page's button
     updateTitle(name(place.page));
     updateToolbar();
     showFeedback({});
@@ -341,7 +341,7 @@ bool TarnwickWorkspace::requestClose()
 
 bool TarnwickWorkspace::saveAll()
 {
-    for (qsizetype i = 0; i < m_places.size(); ++i) { // pages can go while one of them asks the player
+    for (qsizetype i = 0; i < m_places.size(); ++i) { // not a range-based loop, as `apply` may remove pages
         const Place place = m_places.at(i);
         const QString id = place.page->id();
         if (!place.isVisited || place.page->apply() || !getPage(id))
@@ -407,7 +407,7 @@ void TarnwickWorkspace::setFrench(bool french)
             site->setFrench(french);
         place.button->setText(name(place.page));
     }
-    if (m_currentPage && isOther) // `name` lacks what the page has added to its title
+    if (m_currentPage && isOther) // only then, as this drops the page's own text
         updateTitle(name(m_currentPage));
     updateToolbar();
 }
@@ -415,7 +415,7 @@ void TarnwickWorkspace::setFrench(bool french)
 void TarnwickWorkspace::setPlayReady(bool ready)
 {
     const Place* const home = findPlace("home");
-    if (!home || home->button->property("playReady") == ready) // a property that was never set is not false
+    if (!home || home->button->property("playReady") == ready) // unequal at the first call
         return;
     home->button->setProperty("playReady", ready);
     home->button->style()->unpolish(home->button);

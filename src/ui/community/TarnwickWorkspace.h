@@ -13,44 +13,44 @@ class QPushButton;
 class QStackedWidget;
 class QVBoxLayout;
 
-/// Pages beside a column of buttons that lead to them: those of the community and of its pack, or the launcher's
-/// settings.
+/// Shows one of several pages, with a column of buttons to select them. There is one workspace for the pages of the
+/// community and its pack, and one for the launcher's settings.
 class TarnwickWorkspace : public QWidget, public BasePageContainer, public Bilingual
 {
     Q_OBJECT
 
 public:
-    /// A workspace that does not stand alone leaves wordmark and title to its surroundings.
+    /// Without `standalone`, the window around the workspace shows the wordmark and the title.
     explicit TarnwickWorkspace(QWidget* parent = nullptr, bool standalone = true);
     ~TarnwickWorkspace() override;
 
-    /// `removePages` keeps these pages.
+    /// Whether this is a page of the community, which `removePages` keeps.
     static bool isOfCommunity(const QString& pageId);
 
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override { return m_currentPage; }
     BasePage* getPage(const QString& pageId) override;
     void refreshContainer() override;
-    /// Saves all pages and asks for the home.
+    /// Saves all pages, and emits `homeRequested`.
     bool requestClose() override;
 
-    /// To be called once. The workspace owns the pages from then on.
+    /// Must be called once. Takes ownership of the pages.
     void setPages(const QList<BasePage*>& pages, bool settingsMode);
-    /// Adds the pages that are not there yet. The caller keeps the others.
+    /// Takes ownership of the pages whose ids are new. The caller still owns the others.
     void appendPages(const QList<BasePage*>& pages);
-    /// Deletes the pages of an instance that has gone, without asking them to save.
+    /// Deletes the pages of a deleted instance, without saving them.
     void removePages();
     void setConnectionButton(QPushButton* button);
 
-    /// Labels the home button "Back".
+    /// Changes the text of the home button to "Back".
     void setLeadingBack();
     void setFrench(bool french);
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
 
-    /// The title of the page, with what the page adds to it.
+    /// The title of the current page, with the text that the page adds to it.
     QString currentTitle() const;
-    /// Asks every page that the player has seen. One that refuses is shown.
+    /// Saves every page that the player has opened. If one cannot be saved, shows that page and returns false.
     bool saveAll();
 
 signals:
