@@ -90,7 +90,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     });
 
     if (!showUpdateNotes()) {
-        QTimer::singleShot(0, this, [this] { leave(1); }); // once the event loop runs
+        QTimer::singleShot(0, this, [this] { leave(1); }); // queued, as the event loop does not run yet
         return;
     }
     installEventFilter(new WheelFilter(this));
@@ -189,7 +189,7 @@ bool Application::handOver()
         while (isDelivered && !urls.isEmpty()) {
             isDelivered = deliver("import", {{"url", urls.first().toString(QUrl::FullyEncoded)}});
             if (isDelivered)
-                urls.removeFirst(); // or this copy would import it again
+                urls.removeFirst(); // otherwise this copy might import the file again
         }
     } else {
         isDelivered = deliver("launch", m_options.launchArguments());

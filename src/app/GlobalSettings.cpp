@@ -157,7 +157,7 @@ bool GlobalSettings::readSecret(const QString& id)
     return reading.status != SecretStore::Status::Unavailable;
 }
 
-/// Does not emit `SettingChanged`, with which a settings page would overwrite what the player is typing.
+/// Does not emit `SettingChanged`: a settings page would then overwrite what the player is typing.
 void GlobalSettings::readMissingSecrets()
 {
     bool isAnyFound = false;

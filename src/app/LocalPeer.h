@@ -87,7 +87,7 @@ private:
 
     const QString m_socketName;
     LockedFile m_lockFile;
-    QLocalServer m_server; ///< destroyed before the lock, else it could remove the socket of the next copy
+    QLocalServer m_server; ///< destroyed before the lock, as it could remove the socket of the next copy
     bool m_isServer = false;
     bool m_isAnswering = true;
 };

@@ -51,7 +51,7 @@ void PageDialog::showField(const QString& name)
     if (!field)
         return;
     field->setFocus();
-    const auto scrollThere = [field] { // once the pages have their size
+    const auto scrollThere = [field] { // called when the pages have their size
         for (QWidget* parent = field->parentWidget(); parent; parent = parent->parentWidget()) {
             if (auto* const area = qobject_cast<QScrollArea*>(parent))
                 area->ensureWidgetVisible(field);

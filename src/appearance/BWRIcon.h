@@ -22,7 +22,8 @@ struct IconImage
     QString filePath;
 };
 
-/// An instance icon, which players choose by its key. Has a picture of each type at most, and shows the highest one.
+/// An instance icon, which players choose by its key. Has at most one picture of each type, and shows that of the
+/// highest.
 struct BWRIcon
 {
     IconType type() const { return currentType; }

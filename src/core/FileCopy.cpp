@@ -54,8 +54,8 @@ std::error_code lastSystemError()
     return {errno, std::generic_category()};
 }
 
-/// Copies in the kernel as far as possible. A buffer then copies the rest, as between some file systems, or runs into
-/// the error that stopped the kernel, such as a full disk.
+/// Lets the kernel copy. If that ends early, copies the rest through a buffer, which works between all file systems,
+/// and tells the error, such as a full disk.
 bool copyContent(int from, int to, const std::function<bool()>& isAborted)
 {
     const auto isStopped = [&isAborted] {

@@ -33,7 +33,7 @@ bool PSaveFile::commit()
     if (!flush() && !flush()) {
         const QString reason = errorString();
         cancelWriting();
-        QSaveFile::commit(); // only removes the temporary file now
+        QSaveFile::commit(); // after `cancelWriting`, only removes the temporary file
         setErrorString(reason);
         return false;
     }

@@ -157,7 +157,7 @@ public:
     create_link(const QString& source, const QString& destination, QObject* parent = nullptr);
     explicit create_link(const QList<LinkPair>& pairs, QObject* parent = nullptr);
 
-    /// Also turns on `setRecursive` for good, as folders cannot have hard links.
+    /// Also turns on `setRecursive`, permanently, as folders cannot have hard links.
     create_link& setUseHardLinks(bool useHardLinks);
 
     /// On: symbolic links are relative, so that they can be moved together with the source. Off: they are absolute.

@@ -171,7 +171,7 @@ void FolderWatch::lookEachSecond()
 {
     m_changeTimer.setSingleShot(false);
     m_changeTimer.start(pauseBetweenLooks);
-    watchFolders(); // again, as some may still have descriptors of inotify
+    watchFolders(); // replaces the watches that use inotify
 }
 
 /// Watches the nearest existing parent folder, to notice when the folder is created, deleted or replaced.

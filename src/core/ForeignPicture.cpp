@@ -373,7 +373,7 @@ bool ForeignPicture::isHarmless(const QString& path)
     if (!info.isFile())
         return !info.exists() || info.isDir();
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) // then Qt cannot either
+    if (!file.open(QIODevice::ReadOnly)) // Qt cannot open the file either
         return true;
     // `imageFormat` blocks other threads that call it, and themes have a hundred thousand SVGs.
     const QByteArray format = file.peek(1) == "<" ? "svg" : QImageReader::imageFormat(&file);

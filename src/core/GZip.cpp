@@ -127,7 +127,7 @@ QString GZip::Unzipper::add(QByteArrayView piece, const BlockHandler& handleBloc
         m_stream->next_out = reinterpret_cast<Bytef*>(output.data());
         m_stream->avail_out = gzipBlockSize;
         m_status = inflate(m_stream.get(), Z_NO_FLUSH);
-        if (m_status == Z_BUF_ERROR) // it needs more input
+        if (m_status == Z_BUF_ERROR) // zlib needs more input
             m_status = Z_OK;
         else if (m_status == Z_NEED_DICT)
             m_status = Z_DATA_ERROR;

@@ -39,7 +39,7 @@ bool linkIntoProgramPath(const QString& program, const QString& target)
     if (source.isEmpty())
         return false;
     qDebug() << "Symlinking" << source << "to" << target;
-    // A program that is installed there would be replaced by a link to itself.
+    // If the program is already at `target`, a link there would replace it and lead to itself.
     const QString current = QFileInfo(target).canonicalFilePath();
     if (!current.isEmpty() && current == QFileInfo(source).canonicalFilePath())
         return true;

@@ -105,7 +105,7 @@ bool SettingsObject::set(const QString& id, const QVariant& value)
     if (holdsFolder(id) && value.typeId() == QMetaType::QString) {
         const bool isKept = setPathWithBookmark(id, value.toString()) || setting->get() == value;
         if (!isKept)
-            reset(id + "Bookmark"); // the old bookmark would go on leading to the previous folder
+            reset(id + "Bookmark"); // the old bookmark would still lead to the previous folder
     }
     setting->set(value);
     return true;

@@ -23,7 +23,7 @@ public:
 private:
     struct Section
     {
-        /// Empty stands for the section that the shorter of two versions lacks.
+        /// `Empty` is a missing section, in the shorter one of two versions.
         enum class Kind : quint8 { Empty, Text, Number, PreRelease };
 
         std::strong_ordering operator<=>(const Section& other) const;

@@ -228,7 +228,7 @@ void tag_list::read_payload(io::stream_reader& reader)
     m_values.clear();
     m_contentType = content == tag_type::End ? tag_type::Null : content;
     if (content == tag_type::End)
-        return; // whatever the count says
+        return; // `count` is not used for an empty list
     for (std::size_t i = 0; i < count; ++i)
         m_values.emplace_back(reader.read_payload(content));
 }

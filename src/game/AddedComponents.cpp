@@ -24,7 +24,7 @@ QString sourceOfJarMod(const QString& uid, const VersionFilePtr& patch)
     return isJarMod ? patch->jarMods.first()->displayNameOverride : QString();
 }
 
-/// Whether a version exists. Those that were requested in vain are also listed, but without a date.
+/// Whether a version exists. The list also contains versions that were requested but do not exist; these have no date.
 bool isVersionKnown(const QString& uid, const QString& version)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid)->versions();

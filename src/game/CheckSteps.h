@@ -4,7 +4,8 @@
 #include "core/HardwareInfo.h"
 #include "game/GameStep.h"
 
-/// Warns when memory is short, and asks the player whether to go on, unless the setting "LowMemWarning" is off.
+/// Warns when little memory is free, and asks the player whether to continue, unless the setting "LowMemWarning" is
+/// off.
 class EnsureAvailableMemory : public GameStep
 {
     Q_OBJECT

@@ -39,7 +39,8 @@ public:
                  InstanceFactory makeGameInstance = {});
     ~InstanceList() override;
 
-    /// Whether the setting "InstanceType" stands for a game. Other types come from other versions of the launcher.
+    /// Whether this value of the setting "InstanceType" means a game. Other versions of the launcher write other
+    /// values.
     static bool isGame(const QString& type) { return type.isEmpty() || type == "OneSix"; }
 
     QString folder() const { return m_folder; }

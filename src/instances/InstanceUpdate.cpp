@@ -261,7 +261,7 @@ bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanc
     if (putInPlace(files, settingsFile) && std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
                                                        FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0)
         return true;
-    if (isThere(aside)) // immediately, as the list removes instances without settings
+    if (isThere(aside)) // not left to `settle`, as the list removes instances without settings
         FS::move(aside, old);
     return false;
 }

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-/// What the game joins right after it has started: a server when there is an address, else a world when one is named.
+/// The server or world that the game joins when it has started. If both are set, the game joins the server.
 struct MinecraftTarget
 {
     static constexpr quint16 defaultPort = 25565;

@@ -51,7 +51,7 @@ QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& en
         ofPlayer.remove(name);
         ofInstance.insert(name, env.value(name));
     }
-    const bool isQuoted = matches(command, R"(.*["']\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\})["'].*)"); // stays one word
+    const bool isQuoted = matches(command, R"(.*["']\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\})["'].*)"); // one argument
     const QStringList words = split(expandVariables(command, ofPlayer));
     QStringList filled;
     for (qsizetype i = 0; i < words.size(); ++i) {

@@ -57,7 +57,7 @@ void LookupServerAddress::useAnswer(QDnsLookup::Error error, const QString& erro
 
 bool LookupServerAddress::abort()
 {
-    LaunchStep::abort(); // first, because the query reports its end inside its own abort()
+    LaunchStep::abort(); // first, as the lookup emits its end during `abort`
     m_dnsLookup.abort();
     return true;
 }

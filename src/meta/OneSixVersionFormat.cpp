@@ -78,7 +78,7 @@ LibraryPtr OneSixVersionFormat::libraryFromJson(ProblemContainer& problems, cons
 {
     LibraryPtr library = MojangVersionFormat::libraryFromJson(problems, object, filename);
     library->hint = optionalMember<QString>(object, "BWR-hint");
-    const auto misspelt = optionalMember<QString>(object, "BWR-absulute_url"); // as earlier launchers wrote it
+    const auto misspelt = optionalMember<QString>(object, "BWR-absulute_url"); // written by earlier versions
     library->absoluteUrl = optionalMember<QString>(object, "BWR-absoluteUrl", misspelt);
     library->fileNameOverride = optionalMember<QString>(object, "BWR-filename");
     library->displayNameOverride = optionalMember<QString>(object, "BWR-displayname");

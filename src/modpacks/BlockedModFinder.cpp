@@ -226,7 +226,7 @@ bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
     BlockedMod* const mod = file.mod < 0 ? nullptr : &m_mods[file.mod];
     const QString name = QFileInfo(file.path).fileName();
     if (mod && !mod->matched && mod->hash.isEmpty() && mod->name.compare(name, Qt::CaseInsensitive) == 0) {
-        if (!file.isYoung && file.state.size > 0) { // else the download may have just begun
+        if (!file.isYoung && file.state.size > 0) { // otherwise the download may have just begun
             qDebug() << "[Blocked Mods Dialog] Name match found:" << mod->name << "| From path:" << file.path;
             match(*mod, file);
         }

@@ -216,7 +216,7 @@ bool FlameCreationTask::writeRecords()
     QList<Packwiz::V1::Mod> records;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         const bool isMod = !file.version.fileName.endsWith(".zip") || m_foundMods.contains(file.fileId);
-        const bool hasRecord = !file.pack.projectId.isNull(); // only the first file of each project
+        const bool hasRecord = !file.pack.projectId.isNull(); // false for further files of the same project
         if (file.targetFolder == "mods" && isMod && hasRecord)
             records += Packwiz::V1::createModFormat(file.pack, file.version);
     }

@@ -119,7 +119,7 @@ bool PackInstallTask::supplyBlockedMods()
 bool PackInstallTask::downloadPack()
 {
     setStatus(tr("Downloading mods..."));
-    QDir().mkpath(gamePath()); // else the instance would use another folder
+    QDir().mkpath(gamePath()); // otherwise the instance would use another game folder
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network(), 1);
     for (const PackFile& file : std::as_const(m_version.files)) {
         if (file.serveronly || file.url.isEmpty())

@@ -47,7 +47,7 @@ Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, 
     second.downloads = {file.downloads[1]};
     QObject::connect(download.get(), &Task::failed, job, [=, failed = download.get()] {
         job->addNetAction(createDownload(job, second, path, statistics));
-        emit failed->succeeded(); // else the job would retry the first URL
+        emit failed->succeeded(); // otherwise the job would retry the first URL
     });
     return download;
 }

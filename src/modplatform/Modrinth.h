@@ -14,7 +14,7 @@ void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project)
 void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 
 /// Reads a version. Of several files, takes the one whose name contains one of `loaders`, preferring the first loader,
-/// else the primary file. The record has no `fileId` when there is no file to download or no version of the game.
+/// otherwise the primary file. The record has no `fileId` when there is no file to download or no version of the game.
 ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                    const QString& preferredHashType = QStringLiteral("sha512"),
                                                    const QList<ModPlatform::ModLoaderType>& loaders = {});

@@ -128,7 +128,7 @@ bool FileSink::isWholeFile(int status) const
 
 bool FileSink::hasLocalData()
 {
-    return QFileInfo(m_path).size() != 0; // also 0 when there is no file
+    return QFileInfo(m_path).size() != 0; // the size is also 0 for a missing file
 }
 
 /// Logs the error, and discards the data written so far.

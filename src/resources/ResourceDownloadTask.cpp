@@ -297,7 +297,7 @@ const Resource* ResourceDownloadTask::findInstalled(const std::function<bool(con
 bool ResourceDownloadTask::abort()
 {
     if (!m_steps.isEmpty())
-        return m_steps.last()->abort(); // this also ends the others
+        return m_steps.last()->abort(); // the other steps are then aborted, too
     if (isRunning())
         emitAborted();
     return true;

@@ -28,7 +28,7 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
 std::error_code copyOver(const QString& source, const QString& target, const ResourceRecords& records,
                          const IsAborted& isAborted)
 {
-    const PSaveFile announcement(target); // else a folder scan would give the disabled file another name
+    const PSaveFile announcement(target); // otherwise a folder scan would give the disabled file another name
     if (const auto error = FS::copyFile(source, target, {.overwrite = true, .isAborted = isAborted}))
         return error;
     const QString twin = switchedName(target);

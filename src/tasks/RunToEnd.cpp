@@ -11,7 +11,7 @@ void runToEnd(Task& task)
     QEventLoop loop;
     QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);
     task.start();
-    if (task.isRunning()) // else nobody would end the loop
+    if (task.isRunning()) // otherwise nobody would end the loop
         loop.exec();
 }
 

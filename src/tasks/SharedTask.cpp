@@ -57,7 +57,7 @@ bool SharedTask::abort()
 void SharedTask::leave()
 {
     const auto work = std::exchange(m_work, {});
-    if (!work) // this task is not waiting for any
+    if (!work) // this task does not wait for any work
         return;
     work->disconnect(this);
     if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int widthOfWrappedText = 500; // as in `QMessageBox`
 
-/// Makes a long text scroll, which would else push the buttons off the screen.
+/// Makes a long text scroll, as it could push the buttons off the screen.
 void makeRoomForButtons(QMessageBox& box)
 {
     auto* label = box.findChild<QLabel*>("qt_msgbox_label", Qt::FindDirectChildrenOnly);

@@ -57,7 +57,7 @@ void Dialog::growToFit()
     if (!layout())
         return;
     layout()->activate();                               // applies new texts
-    const bool isSized = testAttribute(Qt::WA_Resized); // else the dialog gets the size that its layout prefers
+    const bool isSized = testAttribute(Qt::WA_Resized); // otherwise the dialog gets the size that its layout prefers
     const QSize least = layout()->totalMinimumSize();
     const int newWidth = isSized ? width() : layout()->totalSizeHint().width();
     int wanted = std::max(least.height(), layout()->totalMinimumHeightForWidth(newWidth));

@@ -24,7 +24,7 @@ ExportFileTree::ExportFileTree(BaseInstance* instance)
 
 void ExportFileTree::showIn(QTreeView* view, const QString& folder)
 {
-    FS::ensureFolderPathExists(folder); // else the view would show the whole disk
+    FS::ensureFolderPathExists(folder); // otherwise the view would show the whole disk
     m_proxy.setSourceModel(&m_model);
     view->setModel(&m_proxy);
     view->setRootIndex(m_proxy.mapFromSource(m_model.index(folder)));
@@ -45,7 +45,7 @@ void ExportFileTree::showIn(QTreeView* view, const QString& folder)
 
 void ExportFileTree::saveChoice() const
 {
-    if (m_instance && m_instance->hasItsFolder()) // else saving would create the folder again
+    if (m_instance && m_instance->hasItsFolder()) // otherwise saving would create the folder again
         m_proxy.saveBlockedPathsToFile(ignoreFileName());
 }
 

@@ -12,7 +12,7 @@ public:
 
     using QFileIconProvider::icon;
     QIcon icon(const QFileInfo& info) const override;
-    /// Never empty, else `QFileSystemModel` would take new files for known ones and not show them.
+    /// Never empty: otherwise `QFileSystemModel` would not show new files, as it would think that it knows them.
     QString type(const QFileInfo& info) const override { return info.isDir() ? "folder" : "file"; }
 
 private:

@@ -62,7 +62,7 @@ QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
 {
     static QMap<QString, QString> lastFolders;
 
-    outliveParent(&dialog);                             // it may be asking about a file when its parent is deleted
+    outliveParent(&dialog);                             // the dialog may show a question when its parent is deleted
     dialog.setOption(QFileDialog::DontUseNativeDialog); // native dialogs lack our folders and endings
     dialog.setSidebarUrls(usualPlaces(options.folder));
     dialog.setNameFilter(options.filter);

@@ -141,7 +141,7 @@ void IconPickerDialog::iconsChanged()
     if (!m_addedIcon.isEmpty()) {
         m_ui->searchEdit->clear();
         m_ui->iconView->setCurrentIndex(rowOf(std::exchange(m_addedIcon, {})));
-        m_ui->iconView->setFocus(); // else Return would press "Add Icon" again
+        m_ui->iconView->setFocus(); // otherwise Return would press "Add Icon" again
     }
     updateButtons();
 }

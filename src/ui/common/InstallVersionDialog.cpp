@@ -34,7 +34,7 @@ void InstallVersionDialog::createWidgets(const QString& pageId, const QString& o
 void InstallVersionDialog::createButtons(const QString& okText, QWidget* option)
 {
     auto* refreshButton = new QPushButton(inheritedText("&Refresh", metaObject()));
-    refreshButton->setAutoDefault(false); // Enter in a search field shall install
+    refreshButton->setAutoDefault(false); // otherwise Enter in a search field would press this button
     connect(refreshButton, &QPushButton::clicked, this, [this] { refresh(); });
 
     m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);

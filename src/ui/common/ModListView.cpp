@@ -108,7 +108,7 @@ void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int
 void ModListView::doItemsLayout()
 {
     const QList<SeenRow> seen = std::exchange(m_seenRows, {});
-    const bool isAtTop = verticalScrollBar()->value() == 0; // new rows at the top shall be seen
+    const bool isAtTop = verticalScrollBar()->value() == 0; // new rows at the top then become visible
     QTreeView::doItemsLayout();
     if (!isAtTop)
         verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));

@@ -23,7 +23,7 @@ qint64 countCells(const QTextFrame* frame)
         count += countCells(child);
     if (const auto* table = qobject_cast<const QTextTable*>(frame))
         count = 2 * count + qint64(table->rows()) * table->columns();
-    return std::min(count, maxCellsLaidOut + 1); // else deeply nested tables would overflow
+    return std::min(count, maxCellsLaidOut + 1); // otherwise deeply nested tables would overflow
 }
 
 /// Decodes references such as "&#116;", as Qt accepts them even in the names of tags.
@@ -107,7 +107,7 @@ void wrapWordsOf(const QString& text, QTextEdit& view)
     const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
     if (mode == view.wordWrapMode())
         return;
-    view.clear(); // else the old text would be wrapped again
+    view.clear(); // otherwise the old text would be wrapped again
     view.setWordWrapMode(mode);
 }
 

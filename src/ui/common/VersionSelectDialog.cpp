@@ -19,7 +19,7 @@ VersionSelectDialog::VersionSelectDialog(BaseVersionList* list, const QString& t
     auto* refresh = new QPushButton(tr("&Refresh"), this);
     refresh->setObjectName("refreshButton");
     refresh->setToolTip(tr("Reloads the version list."));
-    refresh->setAutoDefault(false); // Enter in the search field shall accept
+    refresh->setAutoDefault(false); // otherwise Enter in the search field would press this button
     connect(refresh, &QPushButton::clicked, this, &VersionSelectDialog::on_refreshButton_clicked);
 
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);

@@ -92,7 +92,7 @@ void VersionSelectWidget::createServerWidgets()
     m_serverNote->hide();
     m_serverButton = new QPushButton(tr("Set Metadata Server..."), this);
     m_serverButton->setObjectName("serverButton");
-    m_serverButton->setAutoDefault(false); // Enter in the search field shall choose a version
+    m_serverButton->setAutoDefault(false); // otherwise Enter in the search field would press this button
     m_serverButton->hide();
     connect(m_serverButton, &QPushButton::clicked, this, &VersionSelectWidget::askForServer);
 
@@ -107,7 +107,7 @@ void VersionSelectWidget::changeServer()
         return;
     dropLoadTask();
     const auto load = [this] { loadList(); };
-    QMetaObject::invokeMethod(this, load, Qt::QueuedConnection); // once all settings are stored
+    QMetaObject::invokeMethod(this, load, Qt::QueuedConnection); // queued until all settings are stored
 }
 
 void VersionSelectWidget::askForServer()
@@ -276,7 +276,7 @@ void VersionSelectWidget::setExactIfPresentFilter(BaseVersionList::ModelRoles ro
 
 void VersionSelectWidget::preselect()
 {
-    if (m_preselected || m_view->selectionModel()->hasSelection()) // the player may have been faster than the load
+    if (m_preselected || m_view->selectionModel()->hasSelection()) // the player has chosen already
         return;
     selectCurrent();
     if (!m_preselected)

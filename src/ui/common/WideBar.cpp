@@ -139,7 +139,7 @@ void WideBar::updateVisibility()
         if (!entry.menuAction)
             continue;
         entry.barAction->setVisible(entry.isChosen && entry.menuAction->isVisible());
-        entry.barAction->setEnabled(entry.menuAction->isEnabled()); // else a button that appears is enabled
+        entry.barAction->setEnabled(entry.menuAction->isEnabled()); // otherwise a button that appears is enabled
     }
 }
 

@@ -24,7 +24,7 @@ public:
     void progressFormat(const QString& format);
 
 public slots:
-    /// Shows the progress of this task instead of the previous one, which may go on.
+    /// Shows the progress of this task instead of the previous one, which may continue.
     void watch(Task* task);
     void start(Task* task);
     /// Starts the task, and runs an event loop until the task has ended. Returns whether the task succeeded.

@@ -130,7 +130,7 @@ int ProjectItemDelegate::drawTitle(QPainter* painter, const QStyleOptionViewItem
     const QFontMetrics metrics(font);
     const QString pattern = isInstalled ? tr("%1 [installed]") : QString("%1");
     const int width = room.width() - metrics.horizontalAdvance(pattern.arg(QString()));
-    const bool isRowNarrow = width < room.width() / 2; // then the title may push out "[installed]"
+    const bool isRowNarrow = width < room.width() / 2; // the title then has priority over "[installed]"
 
     painter->save();
     painter->setFont(font);

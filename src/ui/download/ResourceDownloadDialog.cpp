@@ -203,7 +203,7 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
     QMessageBox* const box = CustomMessageBox::plain(this, tr("Error"), ResourcePage::tr("The resource was not found"),
                                                      QMessageBox::Critical);
     connect(box, &QDialog::finished, this, &ResourceDownloadDialog::reject);
-    QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // after this dialog, so above it
+    QMetaObject::invokeMethod(box, &QDialog::open, Qt::QueuedConnection); // opened after this dialog, to be above it
 }
 
 /// Shows all downloads for confirmation, including the dependencies of the chosen mods.

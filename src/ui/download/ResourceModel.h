@@ -75,7 +75,7 @@ private:
         void addFirst(Task::Ptr task)
         {
             m_queue.prepend(std::move(task));
-            scheduleNextSubTask(); // else the task waits until another one ends
+            scheduleNextSubTask(); // otherwise the task waits until another one ends
         }
     };
 

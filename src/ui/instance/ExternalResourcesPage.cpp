@@ -39,7 +39,7 @@ ExternalResourcesPage::ExternalResourcesPage(BaseInstance* instance, ResourceFol
 ExternalResourcesPage::~ExternalResourcesPage()
 {
     saveColumns();
-    delete m_ui->treeView; // before the members that handle its last signals
+    delete m_ui->treeView; // deleted before the members that its last signals use
 }
 
 void ExternalResourcesPage::setUpList()
@@ -71,7 +71,7 @@ void ExternalResourcesPage::setUpColumns()
     m_saveTimer.setInterval(300ms);
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { m_model->saveColumns(m_ui->treeView); });
     connect(titles, &QHeaderView::sectionResized, this, [this, titles](int column) {
-        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // its width follows from the others
+        if (titles->sectionResizeMode(column) != QHeaderView::Stretch) // the width of a stretched column is not saved
             m_saveTimer.start();
     });
     connect(titles, &QHeaderView::sectionMoved, &m_saveTimer, qOverload<>(&QTimer::start));

@@ -16,7 +16,7 @@ InstallLoaderPage::InstallLoaderPage(const ModPlatform::ModLoader& loader, const
     setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     setCurrentVersion(profile.getComponentVersion(loader.uid));
     if (loader.firstGame && Version(game) < Version(loader.firstGame))
-        setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // no version names this game
+        setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // matches no version
     else
         setExactIfPresentFilter(BaseVersionList::ParentGameVersionRole, game);
 }

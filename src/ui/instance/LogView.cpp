@@ -82,7 +82,7 @@ void LogView::setColorLines(bool colorLines)
 
 void LogView::rowsRemoved(const QModelIndex&, int first, int last)
 {
-    const int shown = std::min(last - first + 1, m_shownRows); // the others were never shown
+    const int shown = std::min(last - first + 1, m_shownRows); // the other removed rows were not in the text yet
     m_shownRows -= shown;
     m_droppedRows += shown;
     updateSoon();

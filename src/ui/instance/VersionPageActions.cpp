@@ -247,7 +247,7 @@ void VersionPage::on_actionDownload_All_triggered()
     ProgressDialog progress(this);
     progress.setSkipButton(true, tr("Abort"));
     progress.execWithTask(download.get());
-    if (alive && download->wasAborted()) // this has also aborted resolving the components
+    if (alive && download->wasAborted()) // the abort has also stopped resolving the components
         reloadPackProfile();
 }
 

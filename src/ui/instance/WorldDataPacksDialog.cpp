@@ -48,7 +48,7 @@ WorldDataPacksDialog::WorldDataPacksDialog(MinecraftInstance* instance, const QS
     resize(firstSizeFor(*parent->window()));
 
     auto* layout = new QVBoxLayout(this);
-    auto* nothing = new QPushButton(this); // gets the Return key, which else presses a button of the page
+    auto* nothing = new QPushButton(this); // the default button, so that Return presses no other
     nothing->setDefault(true);
     nothing->hide();
     layout->addWidget(nothing);

@@ -270,11 +270,11 @@ void WorldListPage::on_actionMCEdit_triggered()
                                       QMessageBox::Warning);
         return;
     }
-    if (m_mcedit) // the previous process goes on
+    if (m_mcedit) // the previous editor keeps running
         m_mcedit->disconnect(this);
     m_mcedit.reset(new LoggedProcess);
     m_mcedit->setDetachable(true);
-    m_mcedit->setProcessChannelMode(QProcess::ForwardedChannels); // else it ends when it writes to a closed pipe
+    m_mcedit->setProcessChannelMode(QProcess::ForwardedChannels); // otherwise it ends when it writes to a closed pipe
     connect(m_mcedit.get(), &LoggedProcess::stateChanged, this, &WorldListPage::mceditState);
     m_mceditIsStarting = true;
     MCEditTool::startApplication(*m_mcedit, editor->getProgramPath(), {world.folder}, editor->path());

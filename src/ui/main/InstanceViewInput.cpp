@@ -227,7 +227,7 @@ void InstanceView::mousePressEvent(QMouseEvent* event)
     if (m_pressIndex != currentIndex())
         m_stickyColumn = -1;
     const bool scrolls = hasAutoScroll();
-    setAutoScroll(false); // The tile would move away under the mouse.
+    setAutoScroll(false); // otherwise the tile may move away from the mouse
     selectTile(m_pressIndex);
     setAutoScroll(scrolls);
     emit pressed(m_pressIndex);

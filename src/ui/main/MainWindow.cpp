@@ -166,7 +166,7 @@ void MainWindow::setUpMenus()
     m_ui->viewMenu->addAction(m_ui->instanceToolBar->toggleViewAction());
     if (hasNewsFeed())
         m_ui->viewMenu->addAction(m_ui->newsToolBar->toggleViewAction());
-    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP") == "gamescope") // which has no title bars
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP") == "gamescope") // windows have no title bars there
         m_ui->mainToolBar->addAction(m_ui->actionCloseWindow);
 
     m_ui->actionCheckUpdate->setVisible(AppServices::updaterEnabled());
@@ -194,7 +194,7 @@ void MainWindow::setUpStatusBar()
 {
     m_statusLabel = new ElidedLabel(this);
     m_statusLabel->setTextFormat(Qt::PlainText);
-    m_statusLabel->setIndent(6); // else the text touches the window's edge
+    m_statusLabel->setIndent(6); // otherwise the text touches the window's edge
     m_playtimeLabel = new QLabel(this);
     statusBar()->addPermanentWidget(m_statusLabel, 1);
     statusBar()->addPermanentWidget(m_playtimeLabel, 0);
@@ -216,7 +216,7 @@ void MainWindow::setUpNews()
     m_ui->newsToolBar->insertWidget(m_ui->actionMoreNews, m_newsButton);
     if (!hasNewsFeed()) {
         removeToolBar(m_ui->newsToolBar);
-        m_ui->newsToolBar->setObjectName({}); // else restoring the bars brings it back
+        m_ui->newsToolBar->setObjectName({}); // otherwise restoring the bars brings it back
     }
 
     m_newsChecker->reloadNews();

@@ -6,7 +6,7 @@
 
 class AtlOptionalModListModel;
 
-/// Asks which optional mods of an ATLauncher pack shall be installed.
+/// Asks which optional mods of an ATLauncher pack to install.
 class AtlOptionalModDialog : public Dialog
 {
     Q_OBJECT

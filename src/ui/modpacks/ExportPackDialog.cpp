@@ -88,7 +88,7 @@ void ExportPackDialog::done(int result)
 void ExportPackDialog::save()
 {
     m_files.saveChoice();
-    if (!m_instance || !m_instance->hasItsFolder()) // else saving would create the folder again
+    if (!m_instance || !m_instance->hasItsFolder()) // otherwise saving would create the folder again
         return;
     SettingsObject* const settings = m_instance->settings();
     settings->suspendSave();

@@ -21,7 +21,7 @@ OptionalModDialog::OptionalModDialog(const QStringList& files, QWidget* parent) 
     connect(form.clearAllButton, &QPushButton::clicked, this, [this] { setAllChecked(Qt::Unchecked); });
     connect(m_list, &QListWidget::itemActivated, this, [ok](QListWidgetItem* item) {
         item->setCheckState(item->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
-        ok->setDefault(false); // else the same press of Return would click it
+        ok->setDefault(false); // otherwise the same press of Return would click it
         QTimer::singleShot(0, ok, [ok] { ok->setDefault(true); });
     });
 }

@@ -5,7 +5,7 @@
 
 class QListWidget;
 
-/// Asks which optional files of a modpack shall be enabled. At first, none is checked.
+/// Asks which optional files of a modpack to enable. At first, none is checked.
 class OptionalModDialog : public Dialog
 {
     Q_OBJECT

@@ -47,7 +47,7 @@ bool copyPicture(const QString& folder, const QString& path)
 QString getFTBRoot()
 {
     const QString root = FS::PathCombine(QDir::homePath(), "Library/Application Support", ".ftba");
-    return QFileInfo::exists(root) ? root : FS::PathCombine(QDir::homePath(), ".ftba"); // as on Linux
+    return QFileInfo::exists(root) ? root : FS::PathCombine(QDir::homePath(), ".ftba"); // the folder on Linux
 }
 
 QString getDynamicPath()

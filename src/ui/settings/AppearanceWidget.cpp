@@ -64,7 +64,7 @@ void AppearanceWidget::createPreview()
         m_ui->iconsLayout->insertWidget(number++, button);
         button->setObjectName(QString("icon%1").arg(number));
         button->setFlat(true);
-        button->setMinimumWidth(24); // else the row would make the window wider
+        button->setMinimumWidth(24); // otherwise the row would make the window wider
         button->setFocusPolicy(Qt::NoFocus);
     }
 

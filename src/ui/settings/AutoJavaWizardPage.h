@@ -9,7 +9,7 @@ namespace Ui {
 class AutoJavaWizardPage;
 }
 
-/// Asks players of earlier versions, who had to choose Java themselves, whether the launcher shall manage it now.
+/// Asks players of earlier versions, who had to choose Java themselves, whether the launcher should manage it now.
 class AutoJavaWizardPage : public BaseWizardPage
 {
     Q_OBJECT

@@ -114,7 +114,7 @@ void InstallDialog::done(int result)
     if (!alive)
         return;
     Dialog::done(result);
-    if (!error.isEmpty()) // above the parent, as this dialog is closed
+    if (!error.isEmpty()) // shown above the parent, as this dialog is closed
         showError(parentWidget(), QString("Java download failed: %1").arg(error));
 }
 

@@ -65,7 +65,7 @@ void JavaSettingsWidget::bindSettings()
     m_form.startGroup(m_ui->javaArgumentsGroupBox, {"OverrideJavaArgs"});
     QPlainTextEdit* const arguments = m_ui->jvmArgsTextBox;
     const auto show = [arguments](const QVariant& value) {
-        if (arguments->toPlainText() != value.toString()) // else the text cursor would move
+        if (arguments->toPlainText() != value.toString()) // otherwise the text cursor would move
             arguments->setPlainText(value.toString());
     };
     m_form.bind("JvmArgs", show, [arguments] { return inOneLine(arguments->toPlainText()); });

@@ -70,7 +70,7 @@ void JavaWizardWidget::connectControls()
             [this] { Java::InstallDialog({}, nullptr, this).exec(); });
     connect(m_ui->versionWidget, &VersionSelectWidget::selectedVersionChanged, this,
             &JavaWizardWidget::javaVersionSelected);
-    connect(m_ui->versionWidget->view(), &QAbstractItemView::clicked, this, [this] { // also for the selected row
+    connect(m_ui->versionWidget->view(), &QAbstractItemView::clicked, this, [this] { // even for the selected row
         if (m_ui->javaPathTextBox->isModified())
             javaVersionSelected(m_ui->versionWidget->selectedVersion());
     });

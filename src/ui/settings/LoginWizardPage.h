@@ -9,7 +9,7 @@ namespace Ui {
 class LoginWizardPage;
 }
 
-/// Offers to sign in with a Microsoft account. The player can also go on without.
+/// Offers to sign in with a Microsoft account. The player can also continue without one.
 class LoginWizardPage : public BaseWizardPage
 {
     Q_OBJECT

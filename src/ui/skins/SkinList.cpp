@@ -142,7 +142,7 @@ QJsonArray SkinList::readEntries() const
 }
 
 /// Leaves out entries whose file is no skin. Only reads changed files again. A file that another program is still
-/// writing keeps its entry: else the index would lose it, and the account's skin would be copied again.
+/// writing keeps its entry: otherwise the index would lose it, and the account's skin would be copied again.
 QList<SkinModel> SkinList::readIndex() const
 {
     QHash<QString, SkinModel> rows;

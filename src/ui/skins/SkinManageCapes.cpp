@@ -46,7 +46,7 @@ void SkinManageDialog::loadCapes(const QList<Cape>& capes)
             job->addNetAction(Net::Download::makeFile(QUrl(cape.url), file));
     }
     if (job->size() > 0)
-        waitWithProgress(*job, parentWidget()); // this dialog is not shown yet
+        waitWithProgress(*job, parentWidget()); // not `this`, which is not shown yet
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
         if (const QImage picture = ForeignPicture::readFile(*file, png); !picture.isNull())
             m_capes.insert(file.key(), picture);

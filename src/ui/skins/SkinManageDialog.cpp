@@ -180,7 +180,7 @@ bool SkinManageDialog::eventFilter(QObject* watched, QEvent* event)
     else if (watched == m_ui->listView && key == Qt::Key_Delete)
         on_action_Delete_Skin_triggered();
     else if (watched == m_ui->urlLine && (key == Qt::Key_Return || key == Qt::Key_Enter))
-        importTyped(); // else Enter would press OK
+        importTyped(); // otherwise Enter would press OK
     else
         return Dialog::eventFilter(watched, event);
     return true;
