@@ -22,8 +22,7 @@ struct IconImage
     QString filePath;
 };
 
-/// An instance icon, which players choose by its key. Has at most one picture of each type, and shows that of the
-/// highest.
+/// An instance icon, which players choose by its key. Has at most one picture of each type, and shows the highest type.
 struct BWRIcon
 {
     IconType type() const { return currentType; }

@@ -23,7 +23,7 @@ class IconList : public QAbstractListModel
     Q_OBJECT
 
 public:
-    /// The files in the folders `builtinPaths` have the names of icons in the icon theme.
+    /// Lists an icon of the icon theme for each file name in the folders `builtinPaths`.
     IconList(const QStringList& builtinPaths, const QString& path, QObject* parent = nullptr);
 
     /// Returns "grass" for an unknown key.

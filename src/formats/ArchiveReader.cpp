@@ -81,7 +81,7 @@ const char* confine(archive_entry* entry, const QDir& root)
     const QString name = textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname);
     const QString path = QDir::cleanPath(root.absoluteFilePath(name));
     if (QFile::encodeName(path).size() >= PATH_MAX)
-        return "path too long"; // the disk writer would change the working directory to get there
+        return "path too long"; // the disk writer would change the working directory for this path
 
     // Of the permissions in the archive, only the one to execute is kept.
     const bool isRunnable = type == AE_IFDIR || (archive_entry_perm(entry) & 0111) != 0;

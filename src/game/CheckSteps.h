@@ -4,8 +4,7 @@
 #include "core/HardwareInfo.h"
 #include "game/GameStep.h"
 
-/// Warns when little memory is free, and asks the player whether to continue, unless the setting "LowMemWarning" is
-/// off.
+/// Warns when memory is low, and asks the player whether to continue, unless the setting "LowMemWarning" is off.
 class EnsureAvailableMemory : public GameStep
 {
     Q_OBJECT

@@ -40,7 +40,7 @@ bool ModMinecraftJar::removeJar()
 
 void ModMinecraftJar::executeTask()
 {
-    // Even a jar mod without a file needs the modded jar, as the class path then contains it.
+    // Even a jar mod without a file needs the modded jar: with any jar mod, the class path contains the modded jar.
     const auto profile = m_instance->launchProfile();
     if (profile->getJarMods().isEmpty()) {
         emitSucceeded();

@@ -39,8 +39,7 @@ public:
                  InstanceFactory makeGameInstance = {});
     ~InstanceList() override;
 
-    /// Whether this value of the setting "InstanceType" means a game. Other versions of the launcher write other
-    /// values.
+    /// Whether this value of the setting "InstanceType" means a game. Other versions of the launcher have other types.
     static bool isGame(const QString& type) { return type.isEmpty() || type == "OneSix"; }
 
     QString folder() const { return m_folder; }

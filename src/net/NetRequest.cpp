@@ -334,7 +334,8 @@ void NetRequest::receive()
     }
 }
 
-/// Qt does not decompress if the request sets "Accept-Encoding". Compressed files often have this header by mistake.
+/// Qt does not decompress if the request sets "Accept-Encoding". For archives, servers often send "Content-Encoding" by
+/// mistake.
 bool NetRequest::mustUnpack() const
 {
     return m_reply->request().hasRawHeader("Accept-Encoding") &&

@@ -11,7 +11,7 @@ template <typename Pack>
 class PackParseTask : public ParseTask
 {
 public:
-    /// `read` returns false when the file is no such pack.
+    /// `read` returns false when the file is not a valid pack of this kind.
     template <typename Function>
     PackParseTask(const Pack& pack, Function read, const QString& failReason)
         : ParseTask(

@@ -117,7 +117,7 @@ void ConcurrentTask::subTaskFinished(Task::Ptr task, TaskStepState state)
 
     TaskStepProgress step;
     step.uid = task->getUid();
-    if (const auto record = m_steps.take(step.uid)) // gone after clear()
+    if (const auto record = m_steps.take(step.uid)) // `clear` may have removed it
         step = *record;
     step.state = state;
     emit stepProgress(step);
@@ -129,7 +129,7 @@ void ConcurrentTask::subTaskFinished(Task::Ptr task, TaskStepState state)
 void ConcurrentTask::reportStep(const Task::Ptr& task, const std::function<void(TaskStepProgress&)>& change)
 {
     const auto record = m_steps.value(task->getUid());
-    if (!record) // gone after clear()
+    if (!record) // removed by `clear`
         return;
     change(*record);
     record->state = TaskStepState::Running;
@@ -156,7 +156,7 @@ void ConcurrentTask::subTaskProgress(Task::Ptr task, qint64 current, qint64 tota
         step.old_current = std::exchange(step.current, current);
         step.old_total = std::exchange(step.total, total);
     });
-    // With a single subtask, the composite shows its progress and status, which `updateState` would overwrite.
+    // A single subtask also sets the progress and status of the composite, which `updateState` would overwrite.
     if (totalSize() == 1)
         setProgress(current, total);
     else
