@@ -334,8 +334,7 @@ void NetRequest::receive()
     }
 }
 
-/// Qt does not decompress if the request sets "Accept-Encoding". For archives, servers often send "Content-Encoding" by
-/// mistake.
+/// Qt does not decompress if the request sets "Accept-Encoding". Archives often have a "Content-Encoding" by mistake.
 bool NetRequest::mustUnpack() const
 {
     return m_reply->request().hasRawHeader("Accept-Encoding") &&

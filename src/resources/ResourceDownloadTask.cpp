@@ -26,7 +26,8 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
-/// Creates no parents: when they are missing, the instance was deleted. Another download may create it meanwhile.
+/// Creates a folder, but not its parents: if they are missing, the instance was deleted. Another download may be
+/// faster.
 bool makeFolder(const QString& path)
 {
     return QDir().mkdir(path) || QFileInfo(path).isDir();
