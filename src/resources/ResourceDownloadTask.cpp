@@ -26,8 +26,7 @@ ModPlatform::IndexedVersion withoutFolder(ModPlatform::IndexedVersion version)
     return version;
 }
 
-/// Creates a folder, but not its parents: if they are missing, the instance was deleted. Another download may be
-/// faster.
+/// Creates a folder, but not its parents: if they are missing, the instance was deleted. Can be called in parallel.
 bool makeFolder(const QString& path)
 {
     return QDir().mkdir(path) || QFileInfo(path).isDir();

@@ -60,7 +60,7 @@ bool HomeState::isDone(int step) const
     case InstallPack:
         return isPackDone();
     default:
-        return false; // the code is optional, so never required
+        return false; // the optional code step is never complete
     }
 }
 

@@ -76,6 +76,6 @@ private:
     QDir m_dir;
     const MinecraftAccount::Ptr m_account;
     QJsonArray m_knownEntries;      ///< the index as it was last read or written
-    bool m_isIndexOutdated = false; ///< the last attempt to write it failed
+    bool m_isIndexOutdated = false; ///< the last attempt to write the index failed
     QStringList m_knownOutfit;      ///< what the account wore when its skin was last updated
 };
