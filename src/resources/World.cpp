@@ -158,9 +158,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
         return extractTo(folder, isAborted);
 
     FS::copy copy(m_container.absoluteFilePath(), folder);
-    copy.setLinkedFolders(FS::LinkedFolders::Enter)
-        .setFilesMayVanish(true)
-        .setAbort(isAborted); // the game may be running
+    copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted); // the game may run now
     QObject::connect(&copy, &FS::copy::copyFailed, &copy, &FS::copy::stop);
     return copy() && !getLevelDatFromFS(m_container).isEmpty() && !getLevelDatFromFS(QFileInfo(folder)).isEmpty();
 }
