@@ -31,7 +31,7 @@ namespace Meta {
 class Index;
 }
 
-/// What every part of the launcher may ask of the running application.
+/// The services of the running application, for code of all folders.
 class AppServices : public QObject
 {
     Q_OBJECT
@@ -43,8 +43,8 @@ public:
     explicit AppServices(QObject* parent = nullptr);
     ~AppServices() override;
 
-    /// Null in tools and tests that make none, until the launcher has made its own, and for worker threads that outlive
-    /// it. Windows and launches need no check.
+    /// Null before the launcher has created them, for worker threads that still run when it ends, and in tools and
+    /// tests without any. Code of windows and launches need not check.
     static AppServices* instance();
 
     virtual SettingsObject* settings() const = 0;
@@ -67,10 +67,10 @@ public:
     virtual MCEditTool* mcedit() const { return nullptr; }
     virtual QMap<QString, std::shared_ptr<BaseProfilerFactory>> profilers() const { return {}; }
 
-    /// Follow the keys that the player enters.
+    /// Depend on the API keys, which the player can change in the settings.
     virtual Capabilities capabilities() const = 0;
 
-    // What the player sets wins over what is built in.
+    // A value from the player's settings replaces the built-in one.
     virtual QString getMSAClientID() const;
     virtual QString getFlameAPIKey() const;
     virtual QString getModrinthAPIToken() const;
@@ -78,43 +78,43 @@ public:
 
     /// The folder of managed Java runtimes.
     QString javaPath() const;
-    /// One of the launcher's own jars; empty when it is missing.
+    /// The path of one of the launcher's own jars. Empty when the file is missing.
     QString getJarPath(const QString& jarFile) const;
     QIcon logo() const;
 
-    /// With the editor that the player chose, else as the desktop opens such files.
+    /// Opens the file in the editor from the settings, or else in the default program of the system.
     bool openJsonEditor(const QString& filename) const;
-    /// From what a player typed, dropped or opened: an existing file, else an address.
+    /// Makes a URL of what the player typed, dropped or opened: of the file if it exists, else a web address.
     static QUrl normalizeImportUrl(const QString& url);
 
-    /// `type` is "None", "SOCKS5" or "HTTP"; any other means what the system says.
+    /// `type` is "None", "SOCKS5" or "HTTP". Any other value selects the proxy of the system.
     virtual void updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
                                      const QString& password) = 0;
     /// Whether this build looks for updates on this system.
     static bool updaterEnabled();
     virtual void triggerUpdateCheck() = 0;
 
-    /// Whether the link was the browser's answer to a sign-in, which then goes to whoever waits for it. Other links of
-    /// the launcher's scheme name what to install or import.
+    /// Returns whether the link is the browser's answer to a sign-in, and if so emits `oauthReplyRecieved`. Other links
+    /// of the launcher's scheme name something to install or import.
     bool takeOAuthReply(const QUrl& link);
 
-    /// Whether a launch began, or a window opened that shows why not.
+    /// Returns whether the launch has begun, or a window has opened that shows why it cannot.
     virtual bool launch(const LaunchRequest& request) = 0;
-    /// Asks the player first. False when the game goes on.
+    /// Asks the player before ending the game. Returns false when it keeps running.
     virtual bool kill(BaseInstance* instance) = 0;
-    /// Not while a game runs.
+    /// False while a game runs.
     virtual bool updatesAreAllowed() const = 0;
 
-    /// Files being saved, by the beginning of their temporary names in the folder's canonical path. Any thread may call
-    /// these; folder scanners skip the files for which `checkQSavePath` is true.
+    /// Registers the temporary files of a `PSaveFile`, whose paths begin with `prefix`. Folder scanners skip files for
+    /// which `checkQSavePath` returns true. All three functions are thread-safe.
     void addQSavePath(const QString& prefix);
     void removeQSavePath(const QString& prefix);
     bool checkQSavePath(const QString& path) const;
 
     UnsavedFiles* unsavedFiles() const { return m_unsavedFiles.get(); }
 
-    /// Whether a signal has told the launcher to end. No window may refuse to close then: it aborts its task, and asks
-    /// the player nothing.
+    /// Whether a signal such as SIGTERM has told the launcher to end. Windows must then abort their tasks and close
+    /// without asking the player.
     bool isEnding() const { return m_isEnding; }
     void setEnding() { m_isEnding = true; }
 
@@ -123,9 +123,9 @@ signals:
     void globalSettingsAboutToOpen();
     void globalSettingsApplied();
     int currentCatChanged(int index);
-    /// Emitted at the end of a game for which all windows were closed.
+    /// Emitted when a game ends for which all windows were closed.
     void mainWindowNeeded();
-    /// The browser's answer to a sign-in.
+    /// Emitted with the parameters that the browser returns after a sign-in.
     void oauthReplyRecieved(QVariantMap reply);
 
 private:

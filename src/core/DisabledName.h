@@ -3,7 +3,7 @@
 
 #include <QString>
 
-// A disabled file has ".disabled" behind its name, so that the game ignores it. These functions take names and paths.
+// The game ignores files whose names end with ".disabled". These functions take file names or paths.
 
 inline constexpr QLatin1String disabledEnding(".disabled");
 
@@ -17,13 +17,13 @@ inline QString disabledName(const QString& name)
     return name + disabledEnding;
 }
 
-/// The name without the ending, which an enabled file does not have.
+/// Removes the ending, if there is one.
 inline QString enabledName(const QString& name)
 {
     return isDisabledName(name) ? name.chopped(disabledEnding.size()) : name;
 }
 
-/// The name that the file has after it was enabled or disabled.
+/// Returns the name for enabling a disabled file, or for disabling an enabled one.
 inline QString switchedName(const QString& name)
 {
     return isDisabledName(name) ? enabledName(name) : disabledName(name);

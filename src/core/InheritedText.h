@@ -5,6 +5,6 @@
 
 struct QMetaObject;
 
-/// The translation of a text that stands in a base class. Existing translations have it under the name of the derived
-/// class, new ones where `lupdate` finds it: under that of the base class.
+/// Translates a text of a base class. Older translations list it under the name of the derived class, new ones under
+/// that of the base class, where `lupdate` finds it.
 QString inheritedText(const char* text, const QMetaObject* derived);

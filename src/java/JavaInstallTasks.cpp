@@ -24,7 +24,7 @@ namespace {
 
 const QString program = "bin/java";
 
-/// What stands before the paths inside the runtime: the first folder, as the archive writes it.
+/// Returns the archive's top folder as its paths contain it, such as "./jdk/".
 QString topFolderOf(const QString& firstFile)
 {
     qsizetype end = 0;
@@ -63,8 +63,8 @@ DownloadTask::DownloadTask(const QUrl& url, const QString& finalPath, const QStr
 bool DownloadTask::abort()
 {
     if (m_part && m_part->isRunning() && m_part->abort())
-        return true; // this task ends with it
-    // We are between two parts, or the part has done its work and its end is on the way.
+        return true; // its `aborted` signal ends this task
+    // No part is running, or the part has finished its work, and will emit its end later.
     if (m_part)
         m_part->disconnect(this);
     return Task::abort();
@@ -117,7 +117,7 @@ void ArchiveDownloadTask::executeTask()
         download(false);
         return;
     }
-    // The link may have led to another runtime before. To read a large archive takes a second.
+    // The cached file may be another runtime, to which the link led before. Reading a large archive takes a second.
     const auto check =
         makeShared<WorkerTask<bool>>([archive = m_cacheEntry->getFullPath(), algorithm = algorithm(),
                                       hash = m_checksumHash] { return Net::hasDigest(archive, algorithm, hash); });
@@ -239,7 +239,7 @@ void ManifestDownloadTask::download(const QList<File>& files)
     runPart(job, [this] { makeLinks(); });
 }
 
-/// Links are made last, so that no file or folder is written to where one leads.
+/// Creates the links last, so that no file or folder is written through one of them.
 void ManifestDownloadTask::makeLinks()
 {
     for (const Link& link : m_links) {
@@ -345,7 +345,7 @@ void InstallTask::emitAborted()
 Task::Ptr installTask(const Metadata::Ptr& runtime, const QString& folder)
 {
     static std::map<QString, SharedTask::Place> places;
-    SharedTask::Place& place = places[QDir(folder).absolutePath()]; // callers write it in different ways
+    SharedTask::Place& place = places[QDir(folder).absolutePath()]; // callers write the same path in different ways
     return makeShared<SharedTask>(place, [=] { return makeShared<InstallTask>(*runtime, folder); });
 }
 

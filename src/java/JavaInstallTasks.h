@@ -16,11 +16,11 @@ namespace Net {
 class NetRequest;
 }
 
-/// What installs a managed Java runtime into a folder. `InstallTask` is the whole of it; the others are its parts. They
-/// work in a new folder, and do not clean up what a failure leaves.
+/// Installs a managed Java runtime into a folder. `InstallTask` does all of it. The other tasks are its parts, which
+/// work in a new folder, and leave incomplete files there when they fail.
 namespace Java {
 
-/// Fetches one file that says or holds what the runtime consists of.
+/// Downloads a runtime. Base class for the two forms in which runtimes are offered.
 class DownloadTask : public Task
 {
     Q_OBJECT
@@ -33,12 +33,12 @@ protected:
 
     bool hasChecksum() const { return !m_checksumType.isEmpty() && !m_checksumHash.isEmpty(); }
     QCryptographicHash::Algorithm algorithm() const;
-    /// Without a digest the answer is taken as it comes, which is worth a warning.
+    /// Makes the request check the checksum. Without one, only logs a warning.
     void addChecksum(Net::NetRequest& request) const;
 
-    /// Starts the next piece of work, shown as this task's own; `whenDone` follows its success.
+    /// Starts a part, and shows its progress as that of this task. Calls `whenDone` when the part has succeeded.
     void runPart(const Task::Ptr& part, const std::function<void()>& whenDone);
-    /// The same without showing it.
+    /// Starts a part without showing its progress.
     void startPart(const Task::Ptr& part);
 
     const QUrl m_url;
@@ -50,7 +50,7 @@ private:
     Task::Ptr m_part;
 };
 
-/// For runtimes that come as an archive with one folder at the top.
+/// Downloads and extracts a runtime that is offered as an archive with one top folder.
 class ArchiveDownloadTask : public DownloadTask
 {
     Q_OBJECT
@@ -69,7 +69,7 @@ private:
     std::shared_ptr<MetaEntry> m_cacheEntry;
 };
 
-/// For runtimes that come as a JSON list of files.
+/// Downloads a runtime that is offered as a JSON list of files.
 class ManifestDownloadTask : public DownloadTask
 {
     Q_OBJECT
@@ -103,7 +103,7 @@ private:
     QList<Link> m_links;
 };
 
-/// Sees to it that "bin/java" lies at the top of the folder, also when the runtime has its home deeper inside.
+/// Makes sure that the folder contains "bin/java", by linking the content of a Java home that lies deeper inside.
 class SymlinkTask : public Task
 {
     Q_OBJECT
@@ -118,14 +118,14 @@ private:
     const QString m_finalPath;
 };
 
-/// Downloads the runtime that fits its record, and puts it into the folder when it is complete. After a failure or an
-/// abort the folder is as it was. The task ends only when nothing writes to the disk any more.
+/// Downloads a runtime, and puts it in place of the folder when it is complete. A failure or an abort leaves the folder
+/// unchanged. The task ends only when nothing writes to the disk any more.
 class InstallTask : public SequentialTask
 {
     Q_OBJECT
 
 public:
-    /// The download type of `runtime` is known.
+    /// The download type of `runtime` must be known.
     InstallTask(const Metadata& runtime, const QString& finalPath);
 
 protected:
@@ -143,11 +143,11 @@ private:
     Task::Ptr m_download;
 };
 
-/// The caller starts the task. All who need the runtime at the same time share one installation, which goes on while
-/// one of them waits.
+/// Returns a task for the caller to start. Tasks for the same folder share one installation, which continues as long as
+/// one of them waits for it.
 Task::Ptr installTask(const std::shared_ptr<Metadata>& runtime, const QString& folder);
 
-/// Where the relative path `pattern` exists: in `root`, or in one of the folders in it; else empty.
+/// Returns the path of `pattern` in `root` or in one of its direct subfolders. Empty when none of them has it.
 QString findBinPath(const QString& root, const QString& pattern);
 
 } // namespace Java

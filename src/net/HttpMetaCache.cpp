@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr int longestLinkName = 80; // in any script it fits into a file name
+constexpr int longestLinkName = 80; // fits into a file name in any script
 const QString linksFolder = "links";
 
-/// Paths come from packs and services. One that leads out of the base folder keeps only the part below it.
+/// Removes any ".." that would lead out of the base folder, as paths come from packs and services.
 QString pathBelowBase(const QString& path)
 {
     QString clean = QDir::cleanPath('/' + path);
@@ -71,7 +71,7 @@ QDateTime yesterday()
     return QDateTime::currentDateTime().addDays(-1);
 }
 
-/// Also lists empty folders. Goes into no links.
+/// Lists files and empty folders that were last modified before `time`. Doesn't follow links.
 QStringList listBefore(const QDateTime& time, const QString& folder, const QStringList& skippedNames)
 {
     QStringList found;
@@ -89,7 +89,7 @@ QStringList listBefore(const QDateTime& time, const QString& folder, const QStri
     return found;
 }
 
-/// Empty for a file that lies elsewhere.
+/// Returns the path relative to `folder`. Empty for a file outside it.
 QString nameWithin(const QString& folder, const QString& path)
 {
     return path.startsWith(folder + '/') ? path.sliced(folder.size() + 1) : QString();
@@ -161,8 +161,8 @@ MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, cons
     return staleEntry(base, path);
 }
 
-/// Null when the file is not, or no longer, what was downloaded. That is forgotten then: its ETag would let the server
-/// call a damaged file unchanged.
+/// Returns null when the file is missing, or has changed since its download. Then also removes the entry: its ETag
+/// would let the server answer that the damaged file is unchanged.
 MetaEntryPtr HttpMetaCache::intactEntry(const QString& base, const QString& path)
 {
     const MetaEntryPtr entry = getEntry(base, path);
@@ -209,7 +209,7 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
 {
     QString name = link.fileName(QUrl::FullyDecoded).right(longestLinkName);
     if (!FS::isFileName(name))
-        name = "modpack"; // which most links without a name lead to
+        name = "modpack"; // as most links without a file name lead to one
     const QString place = QCryptographicHash::hash(link.toEncoded(), QCryptographicHash::Sha1).toHex();
     const QString path = FS::RemoveInvalidPathChars(linksFolder + '/' + place + '/' + name);
     const MetaEntryPtr known = intactEntry(base, path);
@@ -217,7 +217,7 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
         return staleEntry(base, path);
     FS::updateTimestamp(known->getFullPath());
     known->localChangedTimestamp = QFileInfo(known->getFullPath()).lastModified().toMSecsSinceEpoch();
-    auto entry = std::make_shared<MetaEntry>(*known); // which stays as it is should this request fail
+    auto entry = std::make_shared<MetaEntry>(*known); // copied: `known` stays valid if this request fails
     entry->stale = true;
     return entry;
 }
@@ -261,7 +261,7 @@ bool HttpMetaCache::evictAll()
                 allDeleted = QFile::remove(file) && allDeleted;
                 removeEmptyFolders(QFileInfo(file).path(), base->folder);
             }
-            if (!evictEntry(entry)) // holders of an entry must not take it for a file that is there
+            if (!evictEntry(entry)) // tells others who hold the entry that its file is gone
                 qCWarning(taskHttpMetaCacheLogC) << "Unexpected missing cache entry";
             base->entries.remove(path);
         }
@@ -281,7 +281,7 @@ void HttpMetaCache::deleteFile(const QString& path)
     FS::deleteInBackground(isAlone ? folder.path() : path);
 }
 
-/// Whether the cache has put the file into this folder, or into one inside it that is only for downloads.
+/// Whether the cache has downloaded the file. In a base folder inside `folder`, all files count as downloads.
 bool HttpMetaCache::isDownload(const QString& path, const QString& folder) const
 {
     return std::any_of(m_bases.begin(), m_bases.end(), [&](const Base& base) {
@@ -299,8 +299,8 @@ void HttpMetaCache::deleteOldFiles(const QString& folder, const QStringList& kep
             if (!isDownload(path, folder))
                 continue;
             if (QFileInfo(path).isDir())
-                QDir().rmdir(path);                                // a download may have begun there
-            else if (QFileInfo(path).lastModified() < yesterday()) // else it has been fetched again meanwhile
+                QDir().rmdir(path);                                // fails when a download has begun there
+            else if (QFileInfo(path).lastModified() < yesterday()) // else it was downloaded again meanwhile
                 deleteFile(path);
         }
     });

@@ -8,7 +8,7 @@
 
 #include <memory>
 
-/// What the server said about one file that is kept on disk. A stale entry must be fetched again.
+/// The cache's record of one downloaded file. When it is stale, the file must be requested again.
 struct MetaEntry
 {
     QString baseId;
@@ -25,7 +25,7 @@ struct MetaEntry
 
     QString getFullPath() const;
 
-    /// The next request fetches all of the file: "not modified" is no answer to it.
+    /// Makes the next request download the whole file, even if it has not changed on the server.
     void refetch();
 };
 
@@ -33,8 +33,8 @@ using MetaEntryPtr = std::shared_ptr<MetaEntry>;
 
 class Task;
 
-/// Remembers, over restarts, which downloaded files are still fresh. Files lie in named base folders;
-/// the bases are added first, then `Load` reads what was known of them.
+/// Keeps track of downloaded files and of how long they are fresh, and saves that for the next start. The files are in
+/// named base folders, which must be added before `Load` is called.
 class HttpMetaCache : public QObject
 {
     Q_OBJECT
@@ -46,30 +46,30 @@ public:
     void addBase(const QString& base, const QString& folder);
     QString getBasePath(const QString& base) const;
 
-    /// The entry as remembered, unchecked; null when there is none.
+    /// Returns the entry without checking its file. Null when there is none.
     MetaEntryPtr getEntry(const QString& base, const QString& path) const;
 
-    /// The entry when its file is present, unchanged and fresh, otherwise a new stale one. Never null.
-    /// An evicted entry is still stale: its next request asks the server whether the file has changed.
+    /// Returns the entry if its file is present, unchanged and fresh, otherwise a new stale one. Never null. An evicted
+    /// entry is still stale: its next request asks the server whether the file has changed.
     MetaEntryPtr resolveEntry(const QString& base, QString path, const QString& expectedEtag = {});
     MetaEntryPtr staleEntry(const QString& base, const QString& path) const;
 
-    /// The entry of the file behind a link, always stale, as its next version may have the same link. Each link has a
-    /// place of its own, where the file keeps its name. A copy that is there already gets the current date, so that
-    /// `evictAll` and `deleteOldFiles` leave it to whoever installs it.
+    /// Returns the entry for a link. Always stale, as a new version of the file may have the same link. Each link has
+    /// its own folder, where the file keeps its name. A file that is already there gets the current date, so that
+    /// `evictAll` and `deleteOldFiles` don't delete it while it is being installed.
     MetaEntryPtr entryOfLink(const QString& base, const QUrl& link);
 
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
-    /// Deletes all files as they were downloaded, except the archives that were fetched from links within the last day:
-    /// something may be installing them. What others have put among the files stays.
+    /// Deletes all downloaded files, except archives from links that are less than a day old, as they may be being
+    /// installed. Keeps files that were changed or added by others.
     bool evictAll();
-    /// Deletes in the background the downloads in the folder that were fetched more than a day ago, but for folders of
-    /// these names. Players may have had a folder of that name before, with files of their own.
+    /// Deletes in the background the downloads in `folder` that are more than a day old. Skips folders with the names
+    /// `keptNames`. Keeps files that the cache has not downloaded, as `folder` may contain some of the player's own.
     void deleteOldFiles(const QString& folder, const QStringList& keptNames);
 
     void Load();
-    /// Some time after the first change that is not saved yet.
+    /// Saves the list 30 seconds after the first unsaved change.
     void SaveEventually();
 
 public slots:

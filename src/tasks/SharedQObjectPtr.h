@@ -9,9 +9,9 @@
 
 class Task;
 
-/// Shared ownership of a QObject that is released by `deleteLater()`, so that the last holder may let go
-/// inside one of the object's own signals. The object's thread must run an event loop.
-/// Calls `Task::abandon()` first when the object is a task.
+/// A shared pointer to a QObject, which is deleted by `deleteLater()`, so that a slot of the object's own signals may
+/// release the last pointer. The object's thread must run an event loop. Calls `Task::abandon()` first when the object
+/// is a task.
 template <typename T>
 class shared_qobject_ptr : public QSharedPointer<T>
 {
@@ -42,7 +42,7 @@ private:
     }
 };
 
-/// Makes the object and its shared pointer in one go.
+/// Creates an object and returns a shared pointer to it.
 template <typename T, typename... Args>
 shared_qobject_ptr<T> makeShared(Args&&... args)
 {

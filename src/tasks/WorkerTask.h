@@ -16,33 +16,34 @@
 #include <type_traits>
 #include <utility>
 
-/// Lets a function of a `WorkerTask` ask whether it shall stop, from any thread.
+/// Returns true once the `WorkerTask` was aborted. Passed to the function that it runs; thread-safe.
 using IsAborted = std::function<bool()>;
 
-/// That of the function that runs on this thread, for what lies too deep below it to be handed one.
+/// The `IsAborted` of the function that runs on this thread, for code that does not get it as a parameter.
 inline thread_local const IsAborted* currentIsAborted = nullptr;
 
-/// Whether this thread works for a `WorkerTask` that nobody waits for any more.
+/// Whether this thread runs a function of a `WorkerTask` that was aborted.
 inline bool isWorkAborted()
 {
     return currentIsAborted && (*currentIsAborted)();
 }
 
-/// Lets a function of a `WorkerTask` show how far it is, from any thread. The task tells it soon, not at once.
+/// Reports the progress of a `WorkerTask`, which emits it with a short delay. Passed to the function that it runs;
+/// thread-safe.
 using ReportProgress = std::function<void(const QString& status, qint64 current, qint64 total)>;
 
-/// Runs a function on the thread pool, and succeeds when it has returned. The function owns copies of all it uses: the
-/// task itself, its signals and its end stay on their own thread, and it can be let go of at any time.
+/// Runs a function on the thread pool, and succeeds when that has returned. The function must own copies of all data it
+/// uses, as the task can be deleted while it runs. All signals are emitted on the task's own thread.
 ///
-/// An aborted task ends at once and drops the result; a function that has not begun never runs. A function that leaves
-/// files behind takes an `IsAborted`, and removes them when that returns true: then the task ends only when the
-/// function has returned, and succeeds when the work was done before the function asked.
+/// An aborted task ends at once and drops the result; a function that has not started never runs. A function that
+/// creates files takes an `IsAborted`, and removes the files when that returns true. The task then ends only after the
+/// function, and succeeds when that had finished its work before it noticed.
 template <typename Result>
 class WorkerTask : public Task
 {
 public:
     /// `work` is called as `work()`, `work(isAborted)` or `work(isAborted, reportProgress)`, and must not throw. The
-    /// pool has to outlive the task.
+    /// pool must outlive the task.
     template <typename Function>
     explicit WorkerTask(Function work, QThreadPool* threads = QThreadPool::globalInstance(), bool debug = false)
         : Task(debug), m_threads(threads), m_isWaitedFor(!std::is_invocable_v<Function>)
@@ -64,7 +65,7 @@ public:
             m_state = State::AbortedByUser;
     }
 
-    /// Of a task that has succeeded.
+    /// Only valid after the function has returned.
     Result& result() { return *m_run->result; }
 
     bool canAbort() const override { return true; }
@@ -74,25 +75,25 @@ public:
         if (!isRunning())
             return false;
         cancel();
-        if (!m_isWaitedFor || !m_isAtWork) // a receiver of `started` may be the one who aborts
+        if (!m_isWaitedFor || !m_isAtWork) // a slot of `started` may abort before the function starts
             emitAborted();
         return true;
     }
 
 protected:
-    /// The function has returned. Ends the task.
+    /// Called when the function has returned. Ends the task.
     virtual void finishWork() { emitSucceeded(); }
 
     void executeTask() override
     {
-        if (!isRunning()) // a receiver of what a subclass has shown may have aborted it
+        if (!isRunning()) // a slot of a subclass's signal may have aborted the task
             return;
         const auto run = std::make_shared<Run>();
         m_run = run;
         m_isAtWork = true;
         const auto promise = std::make_shared<QPromise<void>>();
         auto* watcher = new QFutureWatcher<void>(this);
-        if (m_isWaitedFor) { // the other functions cannot report progress
+        if (m_isWaitedFor) { // functions without parameters cannot report progress
             auto* timer = new QTimer(watcher);
             const auto tick = [this, run, timer] { isRunning() ? showReports(*run) : timer->stop(); };
             connect(timer, &QTimer::timeout, this, tick);
@@ -125,10 +126,10 @@ private:
     struct Run
     {
         std::atomic_bool isAborted = false;
-        std::atomic_bool hasNoticed = false; ///< the function has
+        std::atomic_bool hasNoticed = false; ///< whether `IsAborted` has returned true
         std::optional<Result> result;
 
-        /// Collected for a moment: to wake the task's thread for each small file would slow the work by a fifth.
+        /// Collected until the next timeout: waking the task's thread for each report would slow the work by a fifth.
         QList<std::tuple<QString, qint64, qint64>> reports;
         QMutex reportsMutex;
 
@@ -147,7 +148,7 @@ private:
         const auto reports = std::exchange(run.reports, {});
         lock.unlock();
         for (const auto& [status, current, total] : reports) {
-            if (!isRunning()) // a receiver of the signals may have let go of the task
+            if (!isRunning()) // a slot may have aborted or released the task
                 return;
             setStatus(status);
             setProgress(current, total);
@@ -167,7 +168,7 @@ private:
     bool m_isAtWork = false;
 };
 
-/// Runs a function that returns why it has failed, or an empty text.
+/// Runs a function that returns an error message, or an empty text on success.
 class FallibleTask : public WorkerTask<QString>
 {
 public:
