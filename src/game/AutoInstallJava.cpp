@@ -63,7 +63,7 @@ void AutoInstallJava::executeTask()
     tryNextSource();
 }
 
-/// The game may have another version since.
+/// Whether the Java of the last launch is still compatible. The version of the game may have changed.
 bool AutoInstallJava::takesJavaOfLastLaunch() const
 {
     const QList<int> majors = compatibleMajors();
@@ -93,7 +93,7 @@ void AutoInstallJava::noJavaFits()
                        .arg(majors.join('/'), *m_downloadFault));
 }
 
-/// One that the last search has found.
+/// Chooses a compatible Java that the last search has found.
 void AutoInstallJava::takeListedJava()
 {
     const QList<int> majors = compatibleMajors();
@@ -114,7 +114,7 @@ void AutoInstallJava::takeListedJava()
 void AutoInstallJava::searchJava()
 {
     const Task::Ptr search = AppServices::instance()->javalist()->getLoadTask();
-    if (!search) { // it has ended already
+    if (!search) { // the search has already ended
         takeListedJava();
         return;
     }
@@ -122,7 +122,7 @@ void AutoInstallJava::searchJava()
     follow(search);
 }
 
-/// The player may have chosen one where nobody would look for it.
+/// Chooses the Java of the global settings if it is compatible. It may be in a folder that is not searched.
 void AutoInstallJava::takeDefaultJava()
 {
     const QString path = AppServices::instance()->settings()->get("JavaPath").toString();
@@ -173,7 +173,7 @@ void AutoInstallJava::downloadManagedJava()
     follow(load);
 }
 
-/// Starts the task once the step is shown. Earlier, it could end the step, and the launch would pause at the next one.
+/// Starts the task when the launch shows this step. If the step ended earlier, the launch would pause at the next one.
 void AutoInstallJava::proceed()
 {
     if (m_currentTask && !m_currentTask->isRunning())
@@ -228,7 +228,7 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
-    if (QFileInfo::exists(managedJava(name))) { // by another launch, meanwhile
+    if (QFileInfo::exists(managedJava(name))) { // installed by another launch meanwhile
         setJavaPathFromPartial();
         return;
     }
@@ -267,7 +267,7 @@ void AutoInstallJava::setJavaPath(const QString& path)
 void AutoInstallJava::useDefaultJava(const QString& reason)
 {
     emit logLine(reason, MessageLevel::Warning);
-    if (!m_instance->settings()->get("IgnoreJavaCompatibility").toBool()) // else an earlier choice will do
+    if (!m_instance->settings()->get("IgnoreJavaCompatibility").toBool()) // otherwise an earlier choice is kept
         m_instance->forgetChosenJava();
     emitSucceeded();
 }

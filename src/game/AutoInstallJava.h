@@ -10,12 +10,12 @@ namespace Meta {
 class Version;
 }
 
-/// Chooses a Java that fits the game when the player leaves that to the launcher: the managed runtime that the game
-/// names, which is downloaded when it is missing, or one that is installed already. An offline launch downloads only
-/// when nothing on the machine fits, as there may be a network that never answers. Without a fitting Java, the launch
-/// goes on with the default one when none is offered, and ends when the download has failed.
+/// Chooses a compatible Java when the player leaves that to the launcher: the managed runtime that the game names,
+/// downloaded if it is missing, or an installed one. An offline launch only downloads when no installed Java is
+/// compatible, as the network may never answer. Without a compatible Java, the launch fails if a download has failed,
+/// and otherwise uses the default one.
 ///
-/// The choice is kept as long as the game takes that Java. What the player chose stays in any case.
+/// Later launches keep the choice while that Java is compatible. A Java that the player has chosen is always kept.
 class AutoInstallJava : public GameStep
 {
     Q_OBJECT
@@ -53,16 +53,16 @@ private:
     void setJavaPath(const QString& path);
     void useDefaultJava(const QString& reason);
 
-    /// Runs the task as this step, and ends with it when the player aborts it.
+    /// Runs the task, with its progress shown as that of this step. If the task is aborted, so is this step.
     void follow(const Task::Ptr& task);
-    /// Of the managed runtime that the game wants; empty when it names none.
+    /// Returns the name of the managed runtime that the game wants. Empty when the game names none.
     QString wantedName() const;
     QList<int> compatibleMajors() const;
 
     const Net::Mode m_mode;
-    QList<Source> m_sources; ///< that are still to be tried, in this order
+    QList<Source> m_sources; ///< the ones not tried yet, in order
     Task::Ptr m_currentTask;
-    qsizetype m_majorIndex = 0;             ///< of the next one to try
-    std::optional<QString> m_downloadFault; ///< once something could not be fetched
+    qsizetype m_majorIndex = 0;             ///< of the next major version to try
+    std::optional<QString> m_downloadFault; ///< the error message of the last failed download
     const QString m_supportedArchitecture;
 };

@@ -37,7 +37,7 @@ PackKind kindToldBy(const QString& entryName)
     return entryName.section('/', -1) == configName ? PackKind::Native : PackKind::Unknown;
 }
 
-/// As it stands in the log and in the keys of icons.
+/// Returns the name that is used in the log and in the keys of icons.
 QString keyOfPack(PackKind kind)
 {
     switch (kind) {
@@ -55,12 +55,12 @@ QString keyOfPack(PackKind kind)
     return {};
 }
 
-/// The pack in an archive, as far as its names have been seen. Packs hold files of all sorts, old instances too, so the
-/// one nearest to the top counts, and of several there the first.
+/// Recognises the pack in an archive by the names of its entries. Packs can contain other packs and old instances, so
+/// the one nearest to the top counts, and the first of several there.
 struct ArchivedPack
 {
     PackKind kind = PackKind::Unknown;
-    QString prefix; ///< before the names of the files to extract
+    QString prefix; ///< the folder to extract, with "/" at its end; empty for all
     qsizetype depth = 0;
     bool isReadable = false;
     QString whyLocked;
@@ -70,7 +70,7 @@ struct ArchivedPack
         const PackKind told = kindToldBy(entryName);
         if (told == PackKind::Unknown)
             return;
-        // Only an instance may lie in a folder.
+        // Only a native instance may be in a folder of the archive.
         const QString folder = told == PackKind::Native ? entryName.chopped(qsizetype(strlen(configName))) : QString();
         const qsizetype folderDepth = folder.count('/') - (folder.startsWith("./") ? 1 : 0);
         if (kind == PackKind::Unknown || folderDepth < depth) {
@@ -82,7 +82,7 @@ struct ArchivedPack
     bool isAtTop() const { return kind != PackKind::Unknown && depth == 0; }
 };
 
-/// What is put into the game folder later must not come out among the settings and version files of the instance.
+/// Removes links through which files of the game folder could later replace the settings and version files.
 void separateFolders(const QString& instance)
 {
     constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
@@ -109,7 +109,7 @@ ArchivedPack recognize(const QString& archivePath)
     return pack;
 }
 
-/// Takes the icon that came with a pack into the icon list. Returns the key that it gets there, or nothing.
+/// Adds the pack's icon to the icon list. Returns its key there, or an empty text when the pack has none.
 QString installIcon(const QString& root, const QString& iconKey)
 {
     // Every instance without an icon of its own has the key "default".
@@ -191,7 +191,7 @@ void InstanceImportTask::downloadFromUrl()
         entry->refetch(); // the copy of an earlier download may not have been checked
     job->addNetAction(download);
     connect(job.get(), &Task::succeeded, this, &InstanceImportTask::processZipPack);
-    connect(download.get(), &Task::progress, this, &InstanceImportTask::setProgress); // the job counts files: just one
+    connect(download.get(), &Task::progress, this, &InstanceImportTask::setProgress); // the job only counts files
     connect(job.get(), &Task::stepProgress, this, &InstanceImportTask::propagateStepProgress);
     runPart(job);
 }
@@ -244,7 +244,7 @@ void InstanceImportTask::extractFinished()
     processBellweir();
 }
 
-/// The instance in the staging folder, without what belongs only to the one that was exported. It is not saved yet.
+/// Loads the instance in the staging folder, and resets what belongs only to the exported one. Does not save it.
 std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
 {
     auto settings = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), configName));
@@ -253,14 +253,14 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
     instance->resetTimePlayed();
     instance->regenerateUuid();
     instance->setLinkedInstances({});
-    instance->setShortcuts({}); // these files go with the instance, and could be any
-    // The widths of columns, in a form that Qt reads without checks: a forged one ends the launcher.
+    instance->setShortcuts({}); // deleted with the instance, and an archive could name any file
+    // The column widths, which Qt reads without checks: forged ones could crash the launcher.
     for (const char* list : {"mods", "datapacks", "resourcepacks", "shaderpacks", "texturepacks"})
         instance->settings()->getOrRegisterSetting(QString("UI/%1_Page/Columns").arg(list), "")->reset();
     return instance;
 }
 
-/// The player sees what the instance runs before there is one. This task may vanish meanwhile.
+/// Asks the player whether the new instance may keep its commands. This task may be deleted meanwhile.
 void InstanceImportTask::settleCommands(INIFile& settings) const
 {
     InstanceCommands::removeUnused(settings);
@@ -277,7 +277,7 @@ void InstanceImportTask::processBellweir()
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
     }
-    if (INIFile settings; settings.loadFile(config.filePath())) { // else nothing in it counts
+    if (INIFile settings; settings.loadFile(config.filePath())) { // otherwise the file has no settings
         const QPointer<InstanceImportTask> alive(this);
         settleCommands(settings);
         if (!alive)
@@ -299,7 +299,7 @@ void InstanceImportTask::processBellweir()
     }
     instance->setIconKey(iconKey());
     const bool isGame = InstanceList::isGame(instance->settings()->get("InstanceType").toString());
-    if (!saveSettings(*instance)) { // those in the archive must not stay as they are
+    if (!saveSettings(*instance)) { // the archive's own settings must not stay
         failToSaveSettings();
         return;
     }

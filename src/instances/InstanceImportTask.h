@@ -17,14 +17,14 @@ namespace ModPlatform {
 struct IndexedVersion;
 }
 
-/// What an archive can hold. A native instance is one that this launcher has exported.
+/// The kinds of archives. A native one is an instance that this launcher has exported.
 enum class PackKind { Unknown, Native, Technic, Flame, Modrinth };
 
-/// A modpack that lies in the staging folder, with what is known of it.
+/// A modpack whose archive was extracted into the staging folder.
 struct ExtractedPack
 {
     QString stagingFolder;
-    bool isTrusted; ///< off: the player is asked before files from other places than the known platforms are used
+    bool isTrusted; ///< if false, the player is asked about files that come from no known platform
     SettingsObject* globalSettings;
     QWidget* parent; ///< for questions
     QString packId;
@@ -32,9 +32,9 @@ struct ExtractedPack
     QString existingInstanceId; ///< the instance to update, or empty
 };
 
-/// Makes an instance from an archive, which is a local file or is downloaded first. It finds out what the archive
-/// holds, and extracts it. A modpack goes on to its installer. A native instance is complete, but for what its game
-/// needs from the internet; without that it is imported all the same, with a warning.
+/// Creates an instance from an archive, which is a local file or is downloaded first. Extracts the archive, and runs
+/// the installer for its kind of modpack. A native instance only lacks the files that its game downloads; if that
+/// fails, the import succeeds with a warning.
 class InstanceImportTask : public InstanceTask
 {
     Q_OBJECT
@@ -42,27 +42,27 @@ class InstanceImportTask : public InstanceTask
 public:
     using Installer = std::function<std::unique_ptr<InstanceTask>(const ExtractedPack& pack)>;
 
-    /// The installers of all modpacks register here when the launcher starts.
+    /// The installers for the kinds of modpacks. Registered when the launcher starts.
     static inline QMap<PackKind, Installer> s_installers;
 
-    /// Makes the task that fetches what the game in a folder needs. It registers here as well.
+    /// Creates a task that downloads what the game in `folder` needs. Also registered when the launcher starts.
     static inline std::function<std::unique_ptr<Task>(SettingsObject* globalSettings, const QString& folder)>
         s_makeGameFilesTask;
 
     /// `extraInfo` has "pack_id", "pack_version_id" and "original_instance_id" as far as the caller knows them, and
-    /// "link", the address of a file that was downloaded before.
+    /// "link", the URL of a file that the caller has already downloaded.
     InstanceImportTask(const QUrl& url, bool trustedSource, QWidget* parent, QMap<QString, QString>&& extraInfo);
-    /// For a pack that a mod platform offers, to update an instance if there is an id. The archive is checked by the
-    /// digest in the platform's record.
+    /// Installs a modpack of a mod platform, or updates the instance with the given id. Checks the archive with the
+    /// platform's hash.
     InstanceImportTask(const ModPlatform::IndexedVersion& pack, bool trustedSource, QWidget* parent,
                        const QString& existingInstanceId = {});
 
-    /// For the community's own pack, which comes from where the launcher does: nobody is asked about its commands.
+    /// Keeps the pack's commands without asking. For the community's own pack, which is as trusted as the launcher.
     void trustCommands() { m_trustsCommands = true; }
 
-    /// Unknown until the archive is there and has been recognised.
+    /// `Unknown` until the archive was downloaded and recognised.
     PackKind kind() const { return m_kind; }
-    /// What an archive with these entries holds.
+    /// Returns the kind of an archive with these entries.
     static PackKind kindOf(const QStringList& entries);
 
 public slots:
@@ -77,7 +77,7 @@ private slots:
 
 private:
     void downloadFromUrl();
-    /// Takes what lies below the prefix.
+    /// Extracts the entries below `prefix`.
     void extract(const QString& prefix);
     void processBellweir();
     void settleCommands(INIFile& settings) const;
@@ -85,7 +85,7 @@ private:
     void fetchGameFiles();
     void installPack();
     std::unique_ptr<NullInstance> openInstance() const;
-    /// `problem` stands before the reason when it fails.
+    /// If the part fails, `problem` comes before its error message.
     void runPart(const Task::Ptr& part, const QString& problem = {});
     void showAsThis(Task* part);
 
@@ -95,8 +95,8 @@ private:
     const QMap<QString, QString> m_extraInfo;
     bool m_trustsCommands = false;
     QString m_hashType;
-    QString m_hash; ///< of the archive, as far as it is known
+    QString m_hash; ///< of the archive; empty when unknown
     QString m_archivePath;
     PackKind m_kind = PackKind::Unknown;
-    Task::Ptr m_part; ///< the download, the extraction or what comes last
+    Task::Ptr m_part; ///< the current part: the download, the search in the archive, the extraction or the installer
 };

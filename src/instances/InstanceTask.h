@@ -7,50 +7,51 @@
 class BaseInstance;
 class SettingsObject;
 
-/// Builds an instance in a staging folder, which `InstanceStaging` provides and puts into its place afterwards.
+/// Creates an instance in a staging folder, which `InstanceStaging` provides, and moves to its final place at the end.
 class InstanceTask : public Task, public InstanceName
 {
     Q_OBJECT
 
 public:
-    /// Null until the task is wrapped, like the staging folder.
+    /// Null until `InstanceStaging` takes the task and sets this and the staging folder.
     SettingsObject* globalSettings() const { return m_globalSettings; }
     void setGlobalSettings(SettingsObject* settings) { m_globalSettings = settings; }
 
     QString stagingFolder() const { return m_stagingFolder; }
     void setStagingFolder(const QString& folder) { m_stagingFolder = folder; }
 
-    /// "default" means that the player chose none.
+    /// "default" when the player has chosen none.
     QString iconKey() const { return m_iconKey; }
     void setIconKey(const QString& key) { m_iconKey = key; }
 
     QString groupName() const { return m_group; }
     void setGroupName(const QString& group) { m_group = group; }
 
-    /// On: the player does something else meanwhile, and stays at it when the instance arrives.
+    /// Whether the player does something else meanwhile, so that the new instance is not selected.
     bool isInBackground() const { return m_isInBackground; }
     void setInBackground(bool inBackground) { m_isInBackground = inBackground; }
 
-    /// Whether the result goes over an instance that exists, in place of becoming a new one.
+    /// Whether the result replaces an existing instance, instead of becoming a new one.
     bool overridesExisting() const { return m_overridesExisting; }
     QString existingInstanceId() const { return m_existingInstanceId; }
 
-    /// Files of the existing instance that are removed when the result takes its place.
+    /// The files of the existing instance that are deleted when the result replaces it.
     QStringList obsoleteFiles() const { return m_obsoleteFiles; }
 
-    /// Off: an update of a modpack asks nothing first.
+    /// Whether the player is asked before a modpack is updated.
     bool confirmsUpdate() const { return m_confirmsUpdate; }
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
 
 signals:
-    /// The instance is in its place, and what it was made from may go. After `succeeded` that can still fail.
+    /// Emitted when the instance is in its final place, which can still fail after `succeeded`. Files from which it was
+    /// made may only be deleted now.
     void committed();
 
 protected:
-    /// Saves the suspended settings. False when they are not on the disk afterwards, as a failed save is only logged.
+    /// Saves the suspended settings. Returns false when they are not on the disk, as a failed save is only logged.
     static bool saveSettings(BaseInstance& instance);
 
-    /// An empty id keeps the one that is set.
+    /// An empty id keeps the current one.
     void setOverridesExisting(bool overrides, const QString& instanceId);
     void addObsoleteFiles(const QStringList& paths) { m_obsoleteFiles += paths; }
 

@@ -15,7 +15,7 @@ using Net::JsonRequest;
 
 namespace {
 
-/// Calls one of the handlers when the request has ended. `read` makes the result of an answer.
+/// Calls one of the callback's functions when the request has ended. `read` converts the answer to the result.
 template <typename T, typename Read>
 JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI::Callback<T>& callback, Read read)
 {
@@ -36,7 +36,7 @@ JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI
     return request;
 }
 
-/// Gives the pack back, with what `load` can read of an answer.
+/// Returns a function that loads an answer into the pack and returns the pack. Logs when the answer is unreadable.
 template <typename Load>
 auto fillPack(const IndexedPack::Ptr& pack, Load load)
 {
@@ -67,7 +67,7 @@ QJsonArray ResourceAPI::entriesOf(const QJsonDocument& answer)
     if (answer.isArray())
         return answer.array();
     const QJsonObject object = answer.object();
-    const QJsonValue entries = object.contains("data") ? object["data"] : object; // CurseForge wraps all it sends
+    const QJsonValue entries = object.contains("data") ? object["data"] : object; // CurseForge wraps all its answers
     return entries.isArray() ? entries.toArray() : QJsonArray{entries};
 }
 

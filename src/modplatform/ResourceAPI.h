@@ -8,20 +8,20 @@
 #include <functional>
 #include <optional>
 
-/// What both mod platforms can be asked for. What only one of them has are static functions of its own client.
+/// The requests that both mod platforms support. Those of only one platform are static functions of its client.
 ///
-/// Every request is handed out before it runs: the caller starts it, and keeps it until it has ended. Those without
-/// handlers are read by the caller, from `answer()`. Those with handlers call exactly one of them, unless the caller
-/// lets go before.
+/// Each function returns a request that the caller starts, and keeps until it has ended. A request with a `Callback`
+/// calls exactly one of its functions, unless the caller releases it earlier. For the others, the caller reads
+/// `answer()`.
 class ResourceAPI
 {
 public:
-    /// A handler may be empty.
+    /// Each function may be empty.
     template <typename T>
     struct Callback
     {
         std::function<void(T&)> onSucceed = {};
-        /// With a reason for the player, and the HTTP status when that was an error, else -1.
+        /// `reason` is a text for the player. `code` is the HTTP status of an error, or else -1.
         std::function<void(const QString& reason, int code)> onFail = {};
         std::function<void()> onAbort = {};
     };
@@ -33,11 +33,11 @@ public:
         QString readableName;
     };
 
-    /// Filters without a value let everything pass.
+    /// Filters without a value accept everything.
     struct SearchArgs
     {
         ModPlatform::ResourceType type = ModPlatform::ResourceType::Mod;
-        int offset = 0; ///< of the first result; an answer has 25 at most
+        int offset = 0; ///< of the first result; an answer has at most 25
         std::optional<QString> search = {};
         std::optional<SortingMethod> sorting = {};
         std::optional<ModPlatform::ModLoaderTypes> loaders = {};
@@ -54,15 +54,15 @@ public:
         std::optional<ModPlatform::ModLoaderTypes> loaders = {};
         ModPlatform::ResourceType resourceType = ModPlatform::ResourceType::Mod;
         bool includeChangelog = false;
-        /// The instance's own. Where a version has a file for each loader, one for these counts.
+        /// The loaders of the instance. If a version has a file for each loader, one for these is used.
         ModPlatform::ModLoaderTypes instanceLoaders = {};
-        /// Of the same project. Where a version has variants, such as in two colours, the one like this counts.
+        /// The installed version of the project. If a version has variants, such as two colours, the same one is used.
         std::optional<ModPlatform::IndexedVersion> installed = {};
     };
 
     struct ProjectInfoArgs
     {
-        ModPlatform::IndexedPack::Ptr pack; ///< is filled
+        ModPlatform::IndexedPack::Ptr pack; ///< receives the data
     };
 
     struct DependencySearchArgs
@@ -73,65 +73,65 @@ public:
         bool includeChangelog = false;
     };
 
-    /// The client of the platform. It lives as long as the program.
+    /// Returns the client of the platform, which exists until the program ends.
     static const ResourceAPI& of(ModPlatform::ResourceProvider provider);
-    /// The projects or versions of a successful answer, also when one was asked for and comes without a list.
+    /// Returns the projects or versions of a successful answer, also when it is a single one without a list.
     static QJsonArray entriesOf(const QJsonDocument& answer);
 
     virtual ~ResourceAPI() = default;
 
     virtual QList<SortingMethod> getSortingMethods() const = 0;
-    /// Whether a project could have this id.
+    /// Whether the text has the form of a project id.
     virtual bool canBeId(const QString& text) const = 0;
 
-    /// Gives what it can read, in the platform's order. Where the platform cannot search for this, it fails at once,
-    /// and there is no request.
+    /// Passes the readable results to `onSucceed`, in the platform's order. If the platform does not support the
+    /// search, calls `onFail` at once and returns null.
     Net::JsonRequest::Ptr searchProjects(const SearchArgs& args,
                                          const Callback<QList<ModPlatform::IndexedPack::Ptr>>& callback) const;
     Net::JsonRequest::Ptr getProject(const QString& id, bool askRetry) const;
     virtual Net::JsonRequest::Ptr getProjects(const QStringList& ids) const = 0;
-    /// Fills the pack with what a search tells of it, as far as the answer can be read, and gives it back.
+    /// Loads the same data as a search into the pack, as far as the answer is readable, and passes the pack on.
     Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args,
                                          const Callback<ModPlatform::IndexedPack::Ptr>& callback, bool askRetry) const;
-    /// The same with what a search leaves out: the extra data with the description.
+    /// The same for the data that a search lacks: the extra data with the description.
     Net::JsonRequest::Ptr getExtraData(const ProjectInfoArgs& args,
                                        const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
-    /// Its answer also has versions that cannot be downloaded.
+    /// The answer also contains versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
-    /// Gives the versions that can be downloaded, the newest first. Where the platform does not name all loaders, those
-    /// for others than the wanted ones are among them. The pack stays as it is.
+    /// Passes on the versions that can be downloaded, the newest first. If the platform does not name all loaders,
+    /// versions for other loaders are included. Does not change the pack.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
-    /// Gives the version that `chooseVersion` chooses, or one without a `fileId`. Where the dependency names a version,
-    /// it is that one, unless it is for other loaders.
+    /// Passes on the result of `chooseVersion`, or a version without a `fileId`. If the dependency names a version, no
+    /// other one is considered.
     Net::JsonRequest::Ptr getDependencyVersion(const DependencySearchArgs& args,
                                                const Callback<ModPlatform::IndexedVersion>& callback) const;
 
-    // What the platforms differ in. Only for a search there may be no address. The readers throw a
-    // `Json::JsonException`.
+    // The differences between the platforms. Only `getSearchURL` can return nothing. The functions that read answers
+    // throw a `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
-    /// Whether every version names its loaders. One that does not may fit, but is missing where a loader is asked for.
+    /// Whether every version names its loaders. If not, a request for certain loaders would miss versions that fit.
     virtual bool namesAllLoaders() const = 0;
     virtual QString getInfoURL(const QString& id) const = 0;
     virtual QString getExtraDataURL(const QString& id) const = 0;
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;
     virtual QString getDependencyURL(const DependencySearchArgs& args) const = 0;
     virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
-    /// Where a version has a file for each loader, it takes the one for the first of `loaders` that it finds.
+    /// If the version has a file for each loader, uses that for the first of `loaders` that is found.
     virtual ModPlatform::IndexedVersion
     loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                            const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
-    /// The same version, in which the variant that is like `installed` counts as the main file.
+    /// Returns the version with the variant that is like `installed` as its main file.
     virtual QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
                                     const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
-    /// The projects of a search's answer.
+    /// Returns the projects in the answer to a search.
     virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
     virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const = 0;
 
 protected:
-    /// Requests with the platforms' credentials. When they fail, the player is asked to try again.
+    /// Creates a request with the platform's credentials. If it fails, the player is asked to try again.
     static Net::JsonRequest::Ptr get(const QString& name, const QString& address);
-    /// The same for a list that may have several pages: the answer has all of them.
+    /// The same for a list that may have several pages. The answer contains all of them.
     static Net::JsonRequest::Ptr getList(const QString& name, const QString& address);
     static Net::JsonRequest::Ptr post(const QString& name, const QString& address, const QJsonObject& body);
 

@@ -24,7 +24,7 @@ namespace {
 
 const QString recordEnding = ".pw.toml";
 
-/// Whether names that differ only in case stand for one file there.
+/// Returns whether the file system of the folder distinguishes names by case.
 Qt::CaseSensitivity caseSensitivityOf(const QString& folder)
 {
     const QFileInfo file(folder);
@@ -36,7 +36,7 @@ Qt::CaseSensitivity caseSensitivityOf(const QString& folder)
     return isSame ? Qt::CaseInsensitive : Qt::CaseSensitive;
 }
 
-/// Puts the text on the disk under a name that no record has. Returns why it cannot.
+/// Writes the text, and waits until it is on the disk. Returns an error message, or an empty text.
 QString writeRecordText(const QString& path, const QByteArray& text)
 {
     QFile file(path);
@@ -46,7 +46,7 @@ QString writeRecordText(const QString& path, const QByteArray& text)
 
 } // namespace
 
-/// What all objects for a folder share.
+/// The cache that all objects for a folder share.
 class ResourceRecords::Folder
 {
 public:
@@ -65,7 +65,7 @@ public:
     void remove(const QString& fileName);
 
 private:
-    /// Tells a file from what it was before.
+    /// The properties by which a changed file is recognised.
     struct Stamp
     {
         static Stamp of(const char* path, int folder = AT_FDCWD);
@@ -86,13 +86,13 @@ private:
         }
 
         Stamp stamp;
-        Record record; ///< invalid when it is not one of the launcher's; it may still name a file
+        Record record; ///< invalid when incomplete, but may still contain the name of a file
         quint64 lastLook = 0;
     };
 
     QString pathOf(const QString& name) const { return FS::PathCombine(m_path, name + recordEnding); }
     QMutexLocker<QMutex> lookAndLock();
-    // With the mutex locked.
+    // Only call these with the mutex locked.
     void look();
     Entry read(const QString& name, const Stamp& stamp) const;
     QStringList namesFor(const QString& fileName) const;
@@ -101,13 +101,13 @@ private:
     void removeEntry(const QString& name);
 
     const QString m_path;
-    const Qt::CaseSensitivity m_case; ///< of the names of files
+    const Qt::CaseSensitivity m_case; ///< for the names of files
     QMutex m_mutex;
-    std::map<QString, Entry> m_entries; ///< by their names
+    std::map<QString, Entry> m_entries; ///< by the names of the records
     std::atomic<quint64> m_looks = 0;
 };
 
-/// The same folder can be reached by several paths, as instances can be copied as links.
+/// Returns the shared cache of a folder. Several paths can lead there, as instances can be copied as links.
 std::shared_ptr<ResourceRecords::Folder> ResourceRecords::Folder::at(const QString& path)
 {
     static QMutex mutex;
@@ -136,7 +136,7 @@ ResourceRecords::Folder::Stamp ResourceRecords::Folder::Stamp::of(const char* pa
     return {S_ISREG(status.st_mode), {status.st_mtim.tv_sec, status.st_mtim.tv_nsec}, status.st_size, status.st_ino};
 }
 
-/// Of those who wait here, one looks for all.
+/// Updates the cache and returns the locked mutex. Threads that wait here at the same time share one update.
 QMutexLocker<QMutex> ResourceRecords::Folder::lookAndLock()
 {
     const quint64 lastLook = m_looks;
@@ -146,7 +146,7 @@ QMutexLocker<QMutex> ResourceRecords::Folder::lookAndLock()
     return lock;
 }
 
-/// Each record that is written asks for all others, so this reads only what has changed, and spends little on the rest.
+/// Updates the cache. Only reads changed files, as this runs again for each record that is written.
 void ResourceRecords::Folder::look()
 {
     ++m_looks;
@@ -178,7 +178,7 @@ ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name
     } catch (const std::exception& error) {
         qWarning() << "Could not read the record" << pathOf(name) << error.what();
     }
-    entry.record.filename = enabledName(entry.record.filename); // other launchers write what they see
+    entry.record.filename = enabledName(entry.record.filename); // other launchers include ".disabled"
     return entry;
 }
 
@@ -220,14 +220,14 @@ QStringList ResourceRecords::Folder::namesFor(const QString& fileName) const
     return names;
 }
 
-/// Two platforms may call different projects the same. A file that cannot be read keeps its name, too.
+/// Returns a free name: projects of two platforms can have the same slug, and unreadable records keep their names, too.
 QString ResourceRecords::Folder::chooseName(const Record& record, const QStringList& replaced) const
 {
-    // Other versions of the launcher leave more characters in their names.
+    // Keeps the name, as other versions of the launcher allow more characters in it.
     if (replaced.contains(record.slug) || (record.slug.isEmpty() && !replaced.isEmpty()))
         return record.slug.isEmpty() ? replaced.first() : record.slug;
 
-    // Instances also go to disks where case makes no difference.
+    // Ignores case, as the instance may be moved to a file system that does.
     const auto isFree = [&](const QString& name) {
         return std::ranges::none_of(m_entries, [&](const auto& other) {
             return other.first.compare(name, Qt::CaseInsensitive) == 0 && !replaced.contains(other.first);
@@ -249,7 +249,7 @@ QString ResourceRecords::Folder::write(Record& record, const QString& oldFileNam
     if (text.isEmpty())
         return QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata");
     QDir().mkdir(m_path);
-    // Others may write while this waits for the disk. The name is chosen when nothing is left but to take it.
+    // Other threads may write records while this one waits for the disk, so `place` chooses the name afterwards.
     const QString hiddenPath = FS::PathCombine(m_path, FS::nameForCopy());
     QString failure = writeRecordText(hiddenPath, text);
     if (failure.isEmpty())
@@ -272,7 +272,7 @@ QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record
     if (error)
         return QString::fromStdString(error.message());
     for (const QString& other : replaced) {
-        // Where case makes no difference, that may be the new one.
+        // If the file system ignores case, this may be the new record.
         if (other != name && !std::filesystem::equivalent(FS::nativePath(pathOf(other)), path, error))
             removeEntry(other);
     }

@@ -5,11 +5,11 @@
 
 #include <memory>
 
-/// The records of one folder of resources, which tell where its files came from.
+/// The metadata files ("records") of a folder of resources, which tell from which project each file comes.
 ///
 /// A record belongs to one file: it is found, replaced and deleted by the name of that file, with or without
-/// ".disabled". Its own name is only a name, and gives way to that of another file's record. Works on any thread, also
-/// for several at once. All objects for a folder share what they have read of it, and look for changes by others.
+/// ".disabled". The record's own name has no meaning, and is changed if another file's record has it. Thread-safe. All
+/// objects for a folder share one cache, and check the folder for changes on each call.
 class ResourceRecords
 {
 public:
@@ -17,23 +17,23 @@ public:
 
     explicit ResourceRecords(const QDir& indexFolder);
 
-    /// All that can be read: one for each file, the newest where there are several.
+    /// Returns one record for each file, the newest if there are several. Leaves out unreadable ones.
     QList<Record> all() const;
-    /// Invalid when the file has none.
+    /// Returns an invalid record when the file has none.
     Record find(const QString& fileName) const;
-    /// Players may have several versions of one project.
+    /// Can return several records, as players may have several versions of a project.
     QList<Record> findProject(ModPlatform::ResourceProvider provider, const QVariant& projectId) const;
 
-    /// Writes the record of a file in place of the one that the file has, and of that of `oldFileName`, which it
-    /// replaces. The record gets the name that it has then. Returns why it could not be written: then all is as it was.
-    /// Makes the folder, but not those above it: without them, the instance was deleted.
+    /// Writes the record of a file, which replaces its current one and that of `oldFileName`. Sets the name of
+    /// `record`. On failure, changes nothing and returns an error message. Creates the folder, but not its parent: if
+    /// that is missing, the instance was deleted.
     QString write(Record& record, const QString& oldFileName = {}) const;
-    /// Nothing when the file has none.
+    /// Does nothing when the file has no record.
     void remove(const QString& fileName) const;
 
-    /// The same for names that mean one file, as some disks make no difference between "A" and "a".
+    /// Returns the same key for all names of one file, as some file systems ignore case.
     QString key(const QString& fileName) const;
-    /// Whether the file is the one that the platform has, by its content.
+    /// Whether the file has the hash that the record contains.
     static bool isAbout(const Record& record, const QString& path);
 
 private:
