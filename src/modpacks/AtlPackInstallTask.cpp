@@ -119,7 +119,7 @@ bool PackInstallTask::downloadMods()
     if (!supplied)
         return false;
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network());
-    for (const VersionMod& mod : *mods) { // in the pack's order, which decides what replaces what
+    for (const VersionMod& mod : *mods) { // in the pack's order, as later files replace earlier ones
         const QString path = mod.download == DownloadKind::Browser ? supplied->takeFirst() : addDownload(*job, mod);
         if (!path.isEmpty() && !queue(mod, path))
             return false;
@@ -135,7 +135,7 @@ std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
     QStringList chosen;
     if (!optional.isEmpty()) {
         setStatus(tr("Selecting optional mods..."));
-        // With a copy, as a dialog can outlive this task.
+        // Copies the version, as the dialog can outlive this task.
         const auto answer =
             ask([&, version = m_packVersion] { return m_support->chooseOptionalMods(version, optional); });
         if (!answer)
@@ -148,7 +148,7 @@ std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
     return mods;
 }
 
-/// Else there is an error message.
+/// Returns false and sets the error message when a type of the mod is unknown.
 bool PackInstallTask::isKnown(const VersionMod& mod)
 {
     if (mod.download == DownloadKind::Unknown)
@@ -158,19 +158,19 @@ bool PackInstallTask::isKnown(const VersionMod& mod)
     return m_errorMessage.isEmpty();
 }
 
-/// Returns where the file will lie.
+/// Returns the path of the file after the download.
 QString PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
 {
     const QUrl url(mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url);
     const MetaEntryPtr entry = entryOf(url);
-    if (entry->md5sum != mod.md5) // "not modified" must not be the answer for another file
+    if (entry->md5sum != mod.md5) // the cached file is another one, so "not modified" would be wrong
         entry->refetch();
     job.addNetAction(makeDownload(url, entry, QCryptographicHash::Md5, mod.md5));
     return entry->getFullPath();
 }
 
-/// Has the player fetch the mods that the service gives only to people. Returns where each of them lies, or an empty
-/// path for one that the player did not find.
+/// Asks the player to download the mods that the service only offers in a browser. Returns the path of each, which is
+/// empty if the player did not find the mod.
 std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& mods)
 {
     QList<BlockedMod> blocked;
@@ -196,7 +196,7 @@ std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& 
     return paths;
 }
 
-/// Notes what becomes of a mod whose file will lie at `localPath`.
+/// Queues a downloaded mod for the installation. Forge is loaded as a component instead. Returns like `runPart`.
 bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
 {
     if (mod.type == ModType::Forge) {
@@ -238,7 +238,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         components.setComponentVersion(m_loaderUid, m_loaderVersion);
     for (auto extra = m_extraComponents.cbegin(); extra != m_extraComponents.cend(); ++extra)
         components.setComponentVersion(extra.key(), (*extra)->descriptor());
-    // In the pack's order: of a file that two jar mods bring, that of the later one counts.
+    // In the pack's order, as files of later jar mods replace those of earlier ones.
     if (!m_jarMods.isEmpty() && !components.installJarMods(m_jarMods))
         logWarning(tr("Not all jar mods of the pack could be installed."));
     if (!createPackComponent(components))

@@ -21,7 +21,7 @@ class PackInstallTask : public ModpackTask
     Q_OBJECT
 
 public:
-    /// `support` has to outlive this task.
+    /// `support` must outlive this task.
     PackInstallTask(UserInteractionSupport* support, QString packName, QString versionName, QWidget* parent = nullptr);
     ~PackInstallTask() override;
 
@@ -31,7 +31,7 @@ protected:
 private:
     using VersionPtr = std::shared_ptr<Meta::Version>;
 
-    // The steps. Each tells whether the installation goes on, as `runPart` does.
+    // The steps. They return like `runPart`.
     bool fetchVersion();
     bool installConfigs();
     bool downloadMods();
@@ -57,18 +57,18 @@ private:
 
     UserInteractionSupport* const m_support;
     const QString m_packName;
-    const QString m_packSafeName; ///< under which the service has it
+    const QString m_packSafeName; ///< the name in the URLs of the service
     const QString m_versionName;
 
     PackVersion m_packVersion;
     VersionPtr m_gameVersion;
-    QMap<QString, VersionPtr> m_extraComponents; ///< by uid; these go before the loader that the version names
+    QMap<QString, VersionPtr> m_extraComponents; ///< by uid; they replace the loader that the version names
     QString m_loaderUid;
     QString m_loaderVersion;
-    QList<std::shared_ptr<Library>> m_libraries; ///< of the pack itself
+    QList<std::shared_ptr<Library>> m_libraries; ///< the pack's own
 
-    QList<PackFile> m_files; ///< that are on the disk now, or will be
-    QStringList m_jarMods;   ///< where they will be
+    QList<PackFile> m_files; ///< to install after the download
+    QStringList m_jarMods;   ///< their paths after the installation
 };
 
 } // namespace ATLauncher

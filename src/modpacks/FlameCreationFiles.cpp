@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The part of `FlameCreationTask` that installs the files of the manifest.
 #include "modpacks/FlameCreationTask.h"
 

@@ -17,7 +17,7 @@
 
 namespace {
 
-/// The reason of a job may not tell which files it is about.
+/// Returns the job's error message, with the URL of the failed file if the message lacks that.
 QString describeFailedDownloads(const NetJob& job)
 {
     const QString reason = job.failReason();
@@ -29,7 +29,7 @@ QString describeFailedDownloads(const NetJob& job)
 
 ModpackTask::~ModpackTask()
 {
-    if (m_part) { // the event loop that waits for it ends with it
+    if (m_part) { // its end also ends the event loop that waits for it
         m_part->disconnect(this);
         m_part->abort();
     }
@@ -41,7 +41,7 @@ bool ModpackTask::abort()
         return InstanceCreationTask::abort();
     if (!canAbort() || (m_part->isRunning() && !m_part->abort()))
         return false;
-    m_abortRequested = true; // this task ends when the part has, and `wait` returns
+    m_abortRequested = true; // this task ends after the part, when `wait` returns
     return true;
 }
 
@@ -60,7 +60,7 @@ bool ModpackTask::tryToRun(const Task::Ptr& part, bool isAbortable)
 bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
 {
     connect(job.get(), &Task::progress, this, [this, job = job.get()](qint64 current, qint64 total) {
-        if (!job->hasMultipleSteps()) // these are bytes, and the step says all
+        if (!job->hasMultipleSteps()) // the progress is in bytes, and the step already shows it
             return;
         setDetails(QCoreApplication::translate("FlameCreationTask", "%1 out of %2 complete").arg(current).arg(total));
         setProgress(current, total);
@@ -90,11 +90,11 @@ bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
     return false;
 }
 
-/// False when the installation is over.
+/// Waits in an event loop until the part has ended. Returns false when the installation has ended.
 bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
 {
     const QPointer<ModpackTask> alive(this);
-    const Task::Ptr waitedFor = part; // which may be a member of this task
+    const Task::Ptr waitedFor = part; // a copy, as `part` may be a member of this task
     m_part = part;
     setAbortable(isAbortable);
     runToEnd(*waitedFor);
@@ -167,7 +167,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             return false;
         if (const std::error_code error = copying->result())
             logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));
-        else if (mod.moveFromDownloads) // only when the instance is there: fetching the file again is work
+        else if (mod.moveFromDownloads) // only then, as the player would have to download the file again
             connect(this, &InstanceTask::committed, this, [file = mod.localPath] { QFile::remove(file); });
         setProgress(++done, mods.size());
     }

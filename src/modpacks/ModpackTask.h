@@ -9,11 +9,11 @@
 class PackProfile;
 struct BlockedMod;
 
-/// Installs a modpack. `createInstance` goes straight through the installation: `runPart` waits there for its parts and
-/// `ask` for the player, while events are handled. When one of them returns false or nothing, the installation is over
-/// and this task may be deleted: return at once, and touch no member.
+/// Base class of the modpack installers. `createInstance` contains the whole installation: `runPart` waits for a part
+/// and `ask` for the player, both in an event loop. When one of them returns false or nothing, the installation has
+/// ended, and this task may be deleted: return at once without accessing members.
 ///
-/// Translations have the texts here under the names of the installers: each its own, or only some of them.
+/// Translations list the texts of this class under the names of its subclasses (see `inheritedText`).
 class ModpackTask : public InstanceCreationTask
 {
     Q_OBJECT
@@ -28,18 +28,17 @@ public slots:
 protected:
     QString describeFailure() const override { return m_errorMessage; }
 
-    /// Shows the part as a step of this task, which fails when the part does.
+    /// Runs a part as a step of this task. If the part fails, the installation ends with its error message.
     bool runPart(const Task::Ptr& part, bool isAbortable = true);
-    /// For a part that the installation can do without: returns false only when the installation is over. The caller
-    /// sees how the part ended.
+    /// Like `runPart`, but a failed part does not end the installation. The caller checks its result.
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
-    /// For a job of many parts: shows their steps, and how many are done. Of a single one, only the step is shown.
+    /// Like `runPart`, for a job with several steps: shows each of them, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
-    /// Asks a service what the pack is made of. `read` takes the answer, and may throw an `Exception`.
+    /// Requests the description of the pack, and passes it to `read`, which may throw an `Exception`.
     bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read);
 
-    /// `question` returns a bool, a pointer or an optional. When that is false or empty, the installation is over: this
-    /// task fails with `error`, or counts as aborted when there is none.
+    /// `question` returns a bool, a pointer or an optional. If the result is false or empty, the installation ends: it
+    /// fails with the message `error`, or counts as aborted when that is empty.
     template <typename Question>
     auto ask(Question question, const QString& error = {})
     {
@@ -54,21 +53,21 @@ protected:
         return answer;
     }
 
-    /// Below the folder in which the game is played.
+    /// Returns a path in the game folder of the new instance.
     QString gamePath(const QString& path = {}) const;
-    /// For each path from a pack. False, with an error message, when it leads out of the game folder.
+    /// Whether a path from the pack stays in the game folder. If not, sets the error message.
     bool isInGame(const QString& path);
 
-    /// Puts what the player has supplied into the game folder. A copy that fails is only a warning.
+    /// Copies the files that the player has supplied into the game folder. Only warns of those that cannot be copied.
     bool copyBlockedMods(const QList<BlockedMod>& mods);
 
-    /// Puts all of an archive into a folder. If there are several, `name` tells the player which one has failed.
+    /// Extracts an archive into a folder. If the pack has several, `name` identifies it in the error message.
     bool extract(const QString& archive, const QString& folder, const QString& name = {});
 
-    /// The icon that the player has chosen, else that of the pack.
+    /// Returns the key of the icon that the player has chosen, or else `packIcon`.
     QString iconKeyOr(const QString& packIcon) const;
 
-    /// Puts the files of a folder into the game's own jar, and deletes the folder. A file that fails is only a warning.
+    /// Adds the files of a folder to the components as jar mods, and deletes the folder. Only warns of failures.
     void installJarMods(PackProfile& components, const QString& folder);
 
     const QPointer<QWidget> m_parent;   ///< for questions
@@ -78,5 +77,5 @@ private:
     bool wait(const Task::Ptr& part, bool isAbortable);
     bool hasSucceeded(const Task& part);
 
-    Task::Ptr m_part; ///< while it runs
+    Task::Ptr m_part; ///< the running one, or null
 };

@@ -52,7 +52,7 @@ void PackExportTask::collectFiles()
     setStatus(inheritedText("Searching for files...", metaObject()));
     using Files = std::optional<QList<QFileInfo>>;
     const auto search = makeShared<WorkerTask<Files>>([folder = m_gameFolder.path()]() -> Files {
-        // Packs are for everybody. Hidden files may hold what is the player's alone, such as a mod's password.
+        // Packs are for everybody, and hidden files may contain private data, such as a mod's password.
         const auto isHidden = [](const QFileInfo& file) { return file.fileName().startsWith('.'); };
         QList<QFileInfo> files;
         return BWRZip::collectFileListRecursively(folder, {}, &files, isHidden) ? Files(files) : std::nullopt;
@@ -71,7 +71,7 @@ void PackExportTask::collectFiles()
     });
 }
 
-/// Reads the details of the mods, which name their authors.
+/// Loads the details of the mods, which contain their authors.
 void PackExportTask::updateMods()
 {
     const QString isGone = tr("The instance has been deleted.");

@@ -11,9 +11,8 @@ class MinecraftInstance;
 class Mod;
 struct PackLoader;
 
-/// Packs an instance as a modpack of one platform. The archive only lists the files that the platform knows, and has
-/// all others of the game folder under "overrides". Here is what both platforms share: the subclass names the files
-/// that it can list, and goes on from there.
+/// Exports an instance as a modpack for one mod platform. The archive only lists the files that the platform has, and
+/// contains all others of the game folder in "overrides". The subclass finds out which files the platform has.
 ///
 /// All paths are relative to the game folder.
 class PackExportTask : public Task
@@ -21,7 +20,7 @@ class PackExportTask : public Task
     Q_OBJECT
 
 public:
-    /// Whether a file is left out.
+    /// Returns true for files to leave out.
     using FileFilter = std::function<bool(const QFileInfo&)>;
 
     PackExportTask(MinecraftInstance* instance, const QString& output, FileFilter filter);
@@ -32,23 +31,24 @@ public slots:
 protected:
     void executeTask() override;
 
-    /// The files are found. The mods are only there during this call.
+    /// Called with all files to export. The mods are only valid during this call.
     virtual void collectHashes(const QStringList& paths, const QHash<QString, const Mod*>& mods) = 0;
-    /// All hashers have succeeded.
+    /// Called when all tasks of `hash` have succeeded.
     virtual void makeApiRequest() = 0;
 
-    /// Side by side.
+    /// Runs the tasks in parallel.
     void hash(const QList<Task::Ptr>& hashers);
 
-    /// Goes on with `next` when the step has succeeded. Without an `onFailure`, the export fails as the step does.
+    /// Starts a step, and calls `next` when it has succeeded. Without `onFailure`, a failed step ends the export.
     void runStep(const Task::Ptr& step, const std::function<void()>& next, const std::function<void()>& onFailure = {});
 
-    /// Ends the export. `lists` are files of their own, by their names.
+    /// Writes the archive and ends the export. `lists` has the contents of additional files by their names. Leaves out
+    /// the files in `listedPaths`.
     void buildZip(const QMap<QString, QByteArray>& lists, const QStringList& listedPaths);
 
     const QDir m_gameFolder;
 
-    // What the pack is for. Empty without a game, and without a loader.
+    // Empty when the instance has no such component.
     QString m_gameVersion;
     QList<std::pair<const PackLoader*, QString>> m_loaders; ///< with their versions
 
@@ -62,5 +62,5 @@ private:
     const QFileInfo m_output;
     const FileFilter m_filter;
     QList<QFileInfo> m_files;
-    Task::Ptr m_step; ///< while it runs
+    Task::Ptr m_step; ///< the running one, or null
 };

@@ -4,11 +4,11 @@
 #include <QDir>
 #include <QMap>
 
-/// What the installed version of a pack has put into the game folder, in whatever way, as far as it is still there. The
-/// next version is compared with it, wherever that has its files from. All else in the folder is the player's.
+/// The files that the installed version of a pack has added to the game folder, as far as they still exist. An update
+/// compares them with the next version. All other files in the folder belong to the player.
 ///
-/// Paths are relative to the game folder. With and without ".disabled", they mean the same file: what the player has
-/// switched on or off stays so in the next version.
+/// Paths are relative to the game folder. They identify the same file with and without ".disabled": a file that the
+/// player has enabled or disabled stays so in the next version.
 class PlacedFiles
 {
 public:
@@ -20,15 +20,16 @@ public:
 
     const QDir& game() const { return m_game; }
 
-    /// `path` is as the pack had it, which tells what the player has switched. An unchanged file stays as it is: the
-    /// next version does not bring it. What is said of a file first counts. False when it is not there.
+    /// Adds a file, unless it was added before. `path` is its path in the pack, which shows whether the player has
+    /// enabled or disabled the file since. `Unchanged` files are kept, and not installed again. Returns false when the
+    /// file does not exist.
     bool add(const QString& path, const QString& project = {}, Next next = Next::Unknown);
     bool has(const QString& path) const { return find(path, {}) != m_files.end(); }
 
-    /// Where a file of the next version belongs that the pack has at `path`. A file of the same project may have had
-    /// another name.
+    /// Returns where to install a file of the next version. `path` is its path in the pack. The installed file of the
+    /// same project may have another name.
     QString placeFor(const QString& path, const QString& project = {}) const;
-    /// Whether the old file is there, and not disabled.
+    /// Whether the installed file exists and is enabled.
     bool isEnabled(const QString& path, const QString& project = {}) const;
 
     /// Moves the overrides of the next version to their places, and removes those of unchanged files.

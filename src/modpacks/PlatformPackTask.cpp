@@ -20,11 +20,11 @@
 
 namespace {
 
-/// The files with the player's settings in the game. Those of a pack come only with a new instance.
+/// The player's settings in the game. An update does not replace them with those of the pack.
 constexpr const char* settingsOfGame[] = {"options.txt", "servers.dat"};
 
-/// Leaves out the worlds of the new version that the player has already: files of both together would be no world.
-/// Returns all files of the worlds that the player gives up.
+/// Deletes the new version's copies of worlds that the player already has, as mixing their files would break them.
+/// Returns all files of the worlds that the player has agreed to delete.
 QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
 {
     QStringList givenUp;
@@ -33,7 +33,7 @@ QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStrin
         QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
         const bool isGivenUp = std::any_of(obsolete.begin(), obsolete.end(),
                                            [&path](const QString& file) { return file.startsWith(path + '/'); });
-        if (!isGivenUp && files.hasNext()) // else it was given up before, and only its folders are left
+        if (!isGivenUp && files.hasNext()) // otherwise only the empty folders of a deleted world are left
             FS::deletePath(staged.filePath(world.fileName()));
         while (isGivenUp && files.hasNext())
             givenUp += files.next();
@@ -41,7 +41,7 @@ QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStrin
     return givenUp;
 }
 
-/// With its folder where others have the same name, as copies do.
+/// Returns the name of the instance, with its folder if others have the same name, as copies do.
 QString titleOf(const BaseInstance& instance)
 {
     const InstanceList& instances = *AppServices::instance()->instances();
@@ -87,7 +87,7 @@ bool PlatformPackTask::findInstalled()
         instance = instances.getInstanceByManagedName(originalName(), m_type);
         if (!instance)
             instance = instances.getInstanceById(originalName());
-        // The same pack from another platform names its files differently, and would leave all old ones.
+        // On another platform, the same pack has other file names, so that all old files would stay.
         const QString type = instance ? instance->getManagedPackType() : QString();
         if (!type.isEmpty() && type != m_type)
             instance = nullptr;
@@ -113,7 +113,7 @@ bool PlatformPackTask::updateInstance()
     return false;
 }
 
-/// Once the player agrees, nobody else changes the instance.
+/// Asks whether to update the instance. If so, nobody else can change it until this task is deleted.
 bool PlatformPackTask::confirmUpdate()
 {
     if (confirmsUpdate()) {
@@ -128,7 +128,7 @@ bool PlatformPackTask::confirmUpdate()
         });
         if (!answer)
             return false;
-        if (!m_installed) // its folder has another name now
+        if (!m_installed) // the folder of the instance was renamed
             m_installed = qobject_cast<MinecraftInstance*>(AppServices::instance()->instances()->getInstanceById(uuid));
         if (answer == UpdateAnswer::CreateNew)
             m_installed.clear();
@@ -162,8 +162,8 @@ void PlatformPackTask::addOverrides(const QString& records)
     }
 }
 
-/// The player's own files of these projects count as the pack's, which brings their mods: the game does not start with
-/// a mod that is there twice. No list names such files, which were added or updated one by one.
+/// Adds the mods of these projects that the player has installed or updated, which are in no list of the pack. The pack
+/// installs them, too, and the game does not start with a mod that exists twice.
 void PlatformPackTask::addModsOfPlayer(const QSet<QString>& projects)
 {
     for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
@@ -176,7 +176,7 @@ void PlatformPackTask::addModsOfPlayer(const QSet<QString>& projects)
 bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
 {
     const QDir staging(stagingFolder());
-    // The folders first get names that no archive has, as one may be called like a folder made here, or lie in it.
+    // Renames the folders first, as one may have the name of a folder that is created here, or be inside it.
     QStringList folders;
     for (const Overrides& each : overrides) {
         folders += staging.filePath(FS::nameForCopy());
@@ -275,7 +275,7 @@ bool PlatformPackTask::promptForUntrustedMods(QStringList files)
     if (m_isTrusted)
         return true;
     const QDir game(gamePath());
-    for (const char* folder : {"mods", "coremods", "nilmods", "jarmods"}) { // what lies there runs with the game
+    for (const char* folder : {"mods", "coremods", "nilmods", "jarmods"}) { // the game runs the files in these folders
         constexpr auto options = QDirIterator::Subdirectories | QDirIterator::FollowSymlinks;
         QDirIterator it(game.filePath(folder), QDir::Files | QDir::Hidden, options);
         while (it.hasNext())

@@ -12,8 +12,8 @@
 
 struct ExtractedPack;
 
-/// Installs the extracted archive of a modpack from a mod platform: as a new instance, or over the one that an earlier
-/// version of the pack made. Until the new version is in place, nothing of the old one changes.
+/// Installs the extracted archive of a modpack from a mod platform, as a new instance or as an update of an existing
+/// one. The existing instance only changes when the new version is complete.
 class PlatformPackTask : public ModpackTask
 {
     Q_OBJECT
@@ -22,16 +22,16 @@ public:
     ~PlatformPackTask() override;
 
 protected:
-    /// A folder of the archive that goes into the game folder.
+    /// A folder of the archive whose files belong into the game folder.
     struct Overrides
     {
         QString folder; ///< empty when the archive has none
-        QString list;   ///< names the list of its files, which the next update needs
-        QString error;  ///< when it cannot be put in place
+        QString list;   ///< the name for the list of its files, which the next update needs
+        QString error;  ///< the error message if it cannot be installed
     };
 
-    /// `type` is the one that the instance gets as a managed pack. `index` is the name of the file that lists the
-    /// pack's content. An instance keeps it in `recordFolder`.
+    /// `type` is the managed pack type of the instance. `index` is the name of the file that lists the pack's content,
+    /// which the instance keeps in `recordFolder`.
     PlatformPackTask(const ExtractedPack& pack, QString type, QString index, QString recordFolder);
 
     bool updateInstance() override;
@@ -39,35 +39,35 @@ protected:
 
     // For an update.
 
-    /// Reads the index of the pack, and asks nothing. False, with an error message, when it cannot be read.
+    /// Reads the index of the pack without asking the player. If it is unreadable, returns false with an error message.
     virtual bool readIndex() = 0;
-    /// Tells `m_placed` of the files in the index of the installed version, and leaves those out of the downloads that
-    /// the pack still has. Returns the platform's ids of the projects whose files are downloaded, and nothing when the
-    /// installation is over.
+    /// Adds the files in the index of the installed version to `m_placed`, and removes those from the downloads that
+    /// are still part of the pack. Returns the ids of the projects whose files are downloaded, or nothing when the
+    /// installation has ended.
     virtual std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) = 0;
-    /// What the installed version has among the components of its instance, according to its records.
+    /// Returns the components that the installed version has added to its instance, according to its records.
     virtual AddedComponents::Pack installedComponents(const QString& records) const = 0;
     /// The names of all lists that `unpack` may have written.
     virtual QStringList overrideLists() const = 0;
 
-    /// The instance to update, as `overridesExisting` tells. Null when it has vanished.
+    /// The instance to update, if `overridesExisting()`. Null after it was deleted.
     MinecraftInstance* installed() const { return m_installed; }
 
     QString stagedIndex() const;
 
-    /// Makes the game folder from the first overrides, with the others laid over it. Nothing else of the archive stays
-    /// but the index: its settings or version files would make an instance run whatever they say.
+    /// Creates the game folder from the first overrides, and copies the others over it. Deletes all else from the
+    /// archive except the index, as the archive's settings or version files could make the instance run any command.
     bool unpack(const QList<Overrides>& overrides);
-    /// The file takes the place of one that came with the overrides, also when only one of them is disabled.
+    /// Deletes a file from the overrides that only differs from the download in being disabled or enabled.
     void makeWayFor(const QString& download);
-    /// Once all files of the new version are there: settles which of the old ones go. Returns like `runPart`.
+    /// Chooses the old files to delete, once all files of the new version are in place. Returns like `runPart`.
     bool settleOldFiles();
-    /// In an update, takes over what the player has added to the components. Returns like `runPart`.
+    /// In an update, keeps the components that the player has added. Returns like `runPart`.
     bool keepAddedComponents(PackProfile& next);
-    /// Warns of these files, and of all mods that came with the archive, unless the source is trusted.
+    /// Unless the source is trusted, warns of these files and of all mods in the archive. Returns like `ask`.
     bool promptForUntrustedMods(QStringList files = {});
 
-    PlacedFiles m_placed; ///< by the version that this one replaces
+    PlacedFiles m_placed; ///< the files of the version that this one replaces
 
     const QString m_packId; ///< may be empty, like the next one
     const QString m_versionId;
