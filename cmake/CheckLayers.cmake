@@ -13,7 +13,7 @@ foreach(line IN LISTS lines)
     list(APPEND targets ${target})
 endforeach()
 
-# All targets that a folder links, also by way of others.
+# Sets `out` to the target and all that it links, directly or indirectly.
 function(reachable target out)
     set(open ${target})
     set(seen "")
@@ -27,7 +27,7 @@ function(reachable target out)
     set(${out} ${seen} PARENT_SCOPE)
 endfunction()
 
-# Classes of Qt, each with the one file that may make, derive from or ask it. All others go through that file.
+# Classes of Qt, each with the only file that may create it, derive from it or call its functions. Others use that file.
 set(pieces
     "QDesktopServices|core/DesktopServices"
     "QDialog|ui/common/Dialog"
@@ -41,7 +41,7 @@ set(pieces
 set(questions "about|critical|get|information|openUrl|question|save|warning")
 set(links "setOpenExternalLinks.true|name=.openExternalLinks")
 
-# Qt reads a picture from a path as a drawing, too, which can show other files. Pictures that are compiled in may.
+# From a path, Qt also reads SVG drawings, which can show other files. This is only allowed for compiled-in pictures.
 set(path "[^;(&: ]*([Pp]ath|[Ff]ile)")
 set(pictures "Q(Icon|Image|Movie|Pixmap)( [A-Za-z_]+)?\\(${path}|QImageReader( [A-Za-z_]+)?\\([^&]|\\.load\\(${path}")
 

@@ -43,8 +43,8 @@ enum class SortType : quint8 {
     REQUIRED_BY,
 };
 
-/// A file or folder that a player has put into an instance, such as a mod, a pack or a world. A file is disabled by
-/// ".disabled" behind its name. Lists free their resources when the file changes, so nobody else keeps a plain pointer.
+/// A file or folder that a player has put into an instance, such as a mod, a pack or a world. The name of a disabled
+/// file ends with ".disabled". Lists delete a resource when its file changes, so don't keep plain pointers.
 class Resource : public QObject
 {
     Q_OBJECT
@@ -59,7 +59,7 @@ public:
     /// The file's name on disk, by which lists know their resources. It changes when the resource is enabled or
     /// disabled.
     QString internalId() const { return m_internalId; }
-    /// Without ".disabled", as its metadata names it.
+    /// The file name without ".disabled", as in the metadata.
     QString enabledFileName() const;
     ResourceType type() const { return m_type; }
     bool enabled() const { return m_isEnabled; }

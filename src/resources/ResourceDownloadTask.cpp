@@ -112,7 +112,7 @@ private:
     std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting metadata whose file is missing
 };
 
-/// The name on the disk, enabled or disabled; empty when there is no such file.
+/// Returns the name on the disk, with ".disabled" if the file is disabled. Empty when there is no such file.
 QString ResourceDownloadTask::Installation::find(const QString& fileName) const
 {
     for (const QString& name : {fileName, disabledName(fileName)}) {

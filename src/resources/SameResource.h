@@ -13,6 +13,6 @@ bool isSameResource(const QString& path, const QString& otherPath);
 /// Returns the name, or the first free one such as "1.20 (2).zip".
 QString freeFileName(const QString& fileName, const std::function<bool(const QString& name)>& isFree);
 
-/// The path to use for a disabled file: another name when there is an enabled file of its own. Where older versions of
-/// the launcher wrote ".duplicate" in place of ".disabled", no list showed the file.
+/// Returns the path to use for a disabled file: with another name if there is an enabled file of the same name.
+/// Replaces the ending ".duplicate" of older versions of the launcher, which hid the file from all lists.
 QString getUniqueResourceName(const QString& path);

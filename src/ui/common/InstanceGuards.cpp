@@ -15,7 +15,7 @@ namespace {
 
 constexpr char renamingMode[] = "InstRenamingMode";
 
-/// Whether the folder is to be renamed. The player can let the answer count for later renamings, too.
+/// Asks whether to rename the folder. The player can have the answer remembered.
 bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget* parent)
 {
     bool remember = false;
@@ -61,7 +61,7 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     const QString newRoot = FS::PathCombine(folder, FS::DirNameFromString(newName, folder));
     if (newRoot == oldRoot || id == newName || id == FS::RemoveInvalidFilenameChars(newName))
         return {};
-    // No name was free, or it is the folder that each start of the launcher deletes.
+    // No free name was found, or it is the name of the temporary folder, which each start of the launcher deletes.
     if (QFileInfo::exists(newRoot) || newRoot == folder + "/.tmp") {
         CustomMessageBox::showHtml(
             parent, QObject::tr("Cannot rename instance"),
@@ -78,11 +78,11 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
         return {};
     if (!checkLinkedInstances(id, parent, QObject::tr("Renaming")))
         return {};
-    // While the player thought about it, the instance may have been deleted, or started from outside.
+    // The instance may have been deleted or started while the dialogs were open.
     if (!alive || refuseWhileInUse(*alive, parent))
         return {};
 
-    instance->saveNow(); // the folder gets a new object, which reads the files
+    instance->saveNow(); // a new instance object will read the files in the renamed folder
     if (!instance->syncInstanceDirName(newRoot)) {
         CustomMessageBox::showHtml(
             parent, QObject::tr("Cannot rename instance"),

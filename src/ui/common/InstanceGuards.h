@@ -6,13 +6,13 @@
 class BaseInstance;
 class QWidget;
 
-/// For an instance that has got a new name already: renames its folder too, if the player wants that.
-/// Returns the new path of the folder; empty when it keeps the old one. The instance object keeps the old one anyway.
+/// For a renamed instance: asks whether to rename its folder, too. Returns the new path of the folder, or an empty text
+/// if it was not renamed. The instance object always keeps the old path.
 QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldName, const QString& newName,
                                    QWidget* parent);
 
-/// Whether the player lets something happen to an instance whose files others may link. `verb` says what: "Deleting".
+/// Asks whether to proceed if other instances may link to files of this one. `verb` names the action, like "Deleting".
 bool checkLinkedInstances(const QString& id, QWidget* parent, const QString& verb);
 
-/// Whether an update is replacing the files of the instance, so that nobody can use them. The player is told then.
+/// Returns whether the instance is being updated, so that it cannot be used, and if so tells the player.
 bool refuseDuringUpdate(const BaseInstance& instance, QWidget* parent);

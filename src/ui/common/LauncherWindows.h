@@ -16,13 +16,12 @@ public:
     /// Null when `AppServices::instance()` is.
     static LauncherWindows* instance() { return dynamic_cast<LauncherWindows*>(AppServices::instance()); }
 
-    /// Raises the window when it is open. An empty page leaves the choice to the window.
+    /// Opens or raises the window. If `openPage` is empty, the window chooses the page.
     virtual void showInstanceWindow(BaseInstance* instance, const QString& openPage) = 0;
     virtual void showLogWindow() = 0;
     virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
-    /// The same in a dialog, for callers that cannot go on without the settings: returns when the player is done.
-    /// `field` is the name of the control that gets the focus.
+    /// Shows the settings in a dialog until the player closes it. `field` names the control that gets the focus.
     virtual void askForSettings(QWidget* parent, const QString& openPage, const QString& field = {}) = 0;
-    /// New pages, which the caller owns.
+    /// Creates the settings pages. The caller owns them.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Buttons of which one is always checked cannot be unchecked otherwise.
+/// Unchecks a button, also in a group in which one is always checked.
 void uncheck(QAbstractButton* button)
 {
     QButtonGroup* const group = button->group();
@@ -27,7 +27,7 @@ void uncheck(QAbstractButton* button)
     setExclusive(wasExclusive);
 }
 
-/// Values come from the file as text. A missing value is shown as an empty one.
+/// Compares values, of which the stored one may still be a text from the file. A missing value equals an empty one.
 bool isEqual(QVariant stored, const QVariant& value)
 {
     const bool isMissing = !stored.isValid();
@@ -120,7 +120,8 @@ void SettingsForm::show(Binding& binding)
 
 void SettingsForm::load(Group& group)
 {
-    // The box is on until all is shown: off, it would disable its controls, which others may enable as they change.
+    // The box stays checked until all values are shown: unchecked, it disables its controls, which slots may enable
+    // again.
     if (!group.gates.isEmpty())
         group.box->setChecked(true);
     for (Binding& binding : group.bindings)

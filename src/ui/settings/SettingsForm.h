@@ -13,34 +13,34 @@ class QGroupBox;
 class Setting;
 class SettingsObject;
 
-/// The controls of a page and the settings they stand for. `load` shows the settings, `apply` stores what is shown.
-/// In between, a control follows its setting when somebody else changes that.
+/// Binds the controls of a page to settings. `load` shows the settings, and `apply` saves the values of the controls.
+/// Between these calls, a control also shows changes that others make to its setting.
 class SettingsForm : public QObject
 {
 public:
     using Show = std::function<void(const QVariant& value)>;
-    /// An invalid value leaves the setting as it is, and `unset()` resets it.
+    /// Returns the value to save. An invalid one leaves the setting as it is, and `unset()` resets it.
     using Read = std::function<QVariant()>;
     static QVariant unset() { return QVariant::fromValue(nullptr); }
 
-    /// The settings and the bound controls outlive the form.
+    /// The settings and the bound controls must outlive the form.
     explicit SettingsForm(SettingsObject* settings);
 
-    /// What is bound next belongs to this box. `gates` are the settings of an instance that say whether it has values
-    /// of its own; the box is ticked while any of them is on. With the box off, `apply` resets its values. The settings
-    /// of the launcher have no gates: there the box cannot be ticked, and its values always count.
+    /// Starts a group: the controls that are bound next belong to `box`. `gates` are the settings with which an
+    /// instance overrides the global values. The box is checked if any of them is on. When it is not, `apply` resets
+    /// the values. Global settings have no gates: their box is not checkable, and `apply` always saves the values.
     void startGroup(QGroupBox* box, const QStringList& gates = {});
 
-    /// A check box, spin box, slider, line or text editor, or a box of fonts, which stands for the family's name.
+    /// For a check box, spin box, slider, line or text editor, or a font box, whose value is the font family.
     void bind(QWidget* control, const QString& id);
     void bindInverted(QCheckBox* box, const QString& id);
-    /// One text for each button. With any other value stored, no button is checked, and `apply` leaves it alone.
+    /// For buttons with a value each. While the setting has another value, none is checked, and `apply` keeps it.
     void bindChoice(const QList<std::pair<QAbstractButton*, QString>>& buttons, const QString& id);
     /// For any other control.
     void bind(const QString& id, Show show, Read read);
 
     void load();
-    /// A control that nobody has touched since it was shown goes on following the launcher, in an instance too.
+    /// First updates the controls that the player has not changed, as the global values of an instance may be new.
     void apply();
 
 private:
@@ -49,7 +49,7 @@ private:
         QString id;
         Show show;
         Read read;
-        QVariant shown; ///< what `read` said then
+        QVariant shown; ///< the value of `read` after the last `show`
     };
     struct Group
     {

@@ -6,7 +6,7 @@
 
 #include <QCoreApplication>
 
-/// Downloads the skin that any player wears, into a file.
+/// Downloads the skin of any player into a file.
 class PlayerSkinDownload : public Task
 {
     Q_DECLARE_TR_FUNCTIONS(SkinManageDialog)
@@ -31,5 +31,5 @@ private:
     const QString m_player;
     const QString m_file;
     MinecraftProfile m_profile;
-    NetJob::Ptr m_job; ///< with one request after the other
+    NetJob::Ptr m_job; ///< the current request
 };
