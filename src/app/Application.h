@@ -22,11 +22,11 @@ class SetupWizard;
 class ViewLogWindow;
 struct LaunchRequest;
 
-/// The running launcher. Its constructor is the whole start: it enters the data folder, hands the command over to a
-/// copy that already serves that folder, opens the log, makes the services and ends with the first window.
-/// `status` tells what came of it. Where that is the first-run wizard, the start goes on when the player is done there.
+/// The running launcher. Its constructor does the whole start: it enters the data folder, passes the command to a
+/// launcher that already uses this folder, or else opens the log, creates the services and shows the first window.
+/// `status` has the result. If that window is the setup wizard, the start continues afterwards.
 ///
-/// From then on it keeps the windows and the running games, and ends when there is neither.
+/// Then manages the windows and the running games, and ends when there are none.
 class Application : public QApplication
 {
     Q_OBJECT
@@ -42,29 +42,29 @@ public:
     Application(int& argc, char** argv);
     ~Application() override;
 
-    /// Ends the process when help or the version is asked for.
+    /// Prints the help or the version if the command line asks for it, and then ends the process.
     static void answerWithoutDisplay(int argc, char** argv);
 
     Status status() const { return m_status; }
     LogModel* logModel() const { return m_log.model(); }
 
-    // Each raises the window when it is open already.
+    // Each of these raises the window if it is already open.
     MainWindow* showMainWindow(bool minimized);
-    /// Null when the main window shows the instance.
+    /// Returns null when the main window shows the instance.
     InstanceWindow* showInstanceWindow(BaseInstance* instance, const QString& openPage);
     ViewLogWindow* showLogWindow();
-    /// False when the main window has no place for the settings.
+    /// Returns false when the main window has no place for the settings.
     bool showSettingsInMainWindow(const QString& openPage);
 
-    /// Whether a launch began, or a window opened that shows why not.
+    /// Returns whether the launch has begun, or a window has opened that shows why it cannot.
     bool launch(const LaunchRequest& request);
-    /// False when the game goes on.
+    /// Returns false when the game keeps running.
     bool kill(BaseInstance* instance);
     bool updatesAreAllowed() const { return m_runningInstances == 0; }
     bool shouldExitNow() const { return !m_setupWizard && m_openWindows == 0 && m_runningInstances == 0; }
 
 signals:
-    /// The icon in the Dock was clicked while the launcher was already in front.
+    /// Emitted when the player clicks the icon in the Dock while the launcher is already in front.
     void clickedOnDock();
 
 protected:
@@ -83,7 +83,7 @@ private:
 
     static void setIdentity();
 
-    // The steps of the start. Those that answer false have told why and set the status.
+    // The steps of the start. One that ends the start sets the status, and shows any error.
     bool enterDataFolder();
     bool handOver();
     bool deliver(const QString& command, const QMap<QString, QString>& args);
@@ -94,19 +94,19 @@ private:
     bool createSetupWizard();
     void performMainStartupAction();
 
-    /// Leaves the event loop. Later starts wait from now on until this copy has ended.
+    /// Leaves the event loop. From now on, later starts wait until this process has ended.
     void leave(int code);
-    /// False when none is open.
+    /// Returns false when none is open.
     bool raiseSetupWizard();
     void showUnsavedFile(const QString& path);
     void saveAtLast();
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
-    /// `args` are those of the message "launch". False when the player sees nothing of it yet.
+    /// `args` are those of the message "launch". Returns false if nothing is shown to the player yet.
     bool launchAsAsked(const QMap<QString, QString>& args);
     void tellWhatIsMissing(const QString& title, const QString& text);
     void controllerFinished(LaunchController* controller);
-    /// The window counts as open until it closes, which calls `onClosing`.
+    /// Counts the window as open until it closes. Then calls `onClosing`.
     template <typename Window, typename Handler>
     void countWindow(Window* window, const Handler& onClosing);
     void on_windowClose();
@@ -125,10 +125,10 @@ private:
     std::unique_ptr<Services> m_services;
     std::unique_ptr<PixmapCache> m_pixmapCache;
 
-    SetupWizard* m_setupWizard = nullptr; ///< while it is open
+    SetupWizard* m_setupWizard = nullptr; ///< null when closed
     MainWindow* m_mainWindow = nullptr;
     ViewLogWindow* m_logWindow = nullptr;
-    std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; they stay, as windows point to them
+    std::map<QString, InstanceRecord> m_instanceRecords; ///< by id; never removed, as windows point to them
     EndedLogs m_endedLogs;
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;

@@ -87,8 +87,8 @@ Services::Services(Application& app) : m_app(app)
 
 Services::~Services()
 {
-    // Accounts and their sign-ins need the network until they are deleted, and no event loop does that any more. The
-    // last launches of the instances hold some, too.
+    // Accounts and sign-ins use the network until they are deleted, which no event loop does any more. The last
+    // launches of the instances also hold accounts.
     m_instances.reset();
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -118,7 +118,7 @@ void Services::startNetwork()
 void Services::useProxyOfSettings()
 {
     const QString type = m_settings->get("ProxyType").toString();
-    // Asking the key store takes a moment, so a start without a proxy does not.
+    // Only reads the password if there is a proxy, as asking the key store takes a moment.
     const bool hasPassword = type == "SOCKS5" || type == "HTTP";
     updateProxySettings(type, m_settings->get("ProxyAddr").toString(), m_settings->get("ProxyPort").toInt(),
                         m_settings->get("ProxyUser").toString(),
@@ -163,7 +163,7 @@ void Services::loadInstances()
 
 void Services::changeInstancesFolder(const Setting& setting)
 {
-    // The windows of the old instances close, and may be the last ones.
+    // Opened first, as the windows of the old instances close, and the launcher ends with the last window.
     MainWindow* const window = m_app.showMainWindow(false);
     const QString folder = setting.get().toString();
     if (m_instances->on_InstFolderChanged(setting, folder))
@@ -210,7 +210,7 @@ void Services::loadMetaCache()
     for (const auto& [base, folder] : bases)
         m_metacache->addBase(base, QDir(folder).absolutePath());
     m_metacache->Load();
-    // Mostly archives that have been installed. Pictures and news are shown again.
+    // These are mostly archives that have been installed. Keeps pictures and news, which are shown again.
     const auto deleteOldFiles = [this] {
         m_metacache->deleteOldFiles(m_metacache->getBasePath("general"), {"logos", "images", "feed"});
     };

@@ -9,7 +9,8 @@
 class Application;
 class Setting;
 
-/// What the application makes at its start and offers to every part of the launcher. The steps build on each other.
+/// Creates and owns the services of the launcher. `Application` calls the functions of the start in order, as later
+/// ones use earlier services.
 class Services final : public AppServices, public LauncherWindows
 {
     Q_OBJECT
@@ -77,7 +78,7 @@ private:
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;
     std::unique_ptr<MCEditTool> m_mcedit;
     std::unique_ptr<ExternalUpdater> m_updater;
-    mutable std::unique_ptr<JavaInstallList> m_javalist;  ///< made when first asked for
-    mutable std::unique_ptr<Meta::Index> m_metadataIndex; ///< likewise
+    mutable std::unique_ptr<JavaInstallList> m_javalist;  ///< created on first use
+    mutable std::unique_ptr<Meta::Index> m_metadataIndex; ///< created on first use
     Capabilities m_capabilities = None;
 };

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// What is known of the official pack. TarnwickPackUpdate.cpp changes it.
+// The state of the official pack. Installing and updating are in `TarnwickPackUpdate.cpp`.
 #include "ui/community/TarnwickPack.h"
 
 #include "core/AppServices.h"
@@ -90,7 +90,7 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     task->start();
 }
 
-/// Notices when the instance was deleted, or is back with its disk.
+/// Called when instances were added or removed: the pack may have been deleted, or its disk connected again.
 void TarnwickPack::followInstance()
 {
     if (!isBusy() && instance() != m_known)
@@ -109,7 +109,7 @@ void TarnwickPack::meetInstance()
         DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
     m_isVerified = pack && !m_manifestHash.isEmpty();
     if (m_isVerified)
-        QTimer::singleShot(0, this, &TarnwickPack::verifyFirst); // when the window shows
+        QTimer::singleShot(0, this, &TarnwickPack::verifyFirst); // after the window is shown
     showStatus(m_isVerified ? text("Vérification des fichiers du pack…", "Checking the files of the pack…")
                             : QString());
 }
@@ -140,7 +140,7 @@ QNetworkReply* TarnwickPack::requestManifest(QObject* parent)
     return reply;
 }
 
-/// The permanent address of the manifest, where the site names one.
+/// Returns the permanent URL of the manifest if the site names one, or else the requested URL.
 QUrl TarnwickPack::manifestAddress(const QNetworkReply& reply)
 {
     const QByteArray location = reply.rawHeader("Content-Location");

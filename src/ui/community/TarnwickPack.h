@@ -10,8 +10,8 @@
 class BaseInstance;
 class QNetworkReply;
 
-/// Keeps the community's official modpack on this machine: installs it from the site, brings it up to date with the
-/// pack's own installer, and proves afterwards that its files are the published ones.
+/// Installs the community's official modpack from the site, updates it with the pack's own installer, and then checks
+/// that its files are the published ones.
 class TarnwickPack : public QObject
 {
     Q_OBJECT
@@ -22,14 +22,14 @@ public:
 
     /// Null while the pack is not installed.
     BaseInstance* instance() const;
-    /// Something is being installed or updated.
+    /// Whether the pack is being installed or updated.
     bool isBusy() const { return m_update && m_update->isRunning(); }
-    /// The files are those of the last update, as far as is known. `verify` makes sure before each game.
+    /// Whether the files are those of the last update, as far as is known. `verify` checks them before each game.
     bool isVerified() const { return m_isVerified; }
     const QString& version() const { return m_version; }
-    /// One line for the player.
+    /// Returns one line for the player.
     QString status() const;
-    /// In percent; -1 when it is not known.
+    /// In percent; -1 when unknown.
     int progress() const { return m_progress; }
     /// The newer version on the site. Empty while there is none.
     const QString& availableVersion() const { return m_availableVersion; }
@@ -37,19 +37,19 @@ public:
     void installOrUpdate();
     void cancel();
     void checkForUpdate();
-    /// Takes what is wrong with the files, or nothing.
+    /// Gets an error message, or an empty text when the files are correct.
     using FaultHandler = std::function<void(const QString& fault)>;
-    /// Reads all files of the pack on the thread pool.
+    /// Checks all files of the pack on the thread pool, and calls `done` with the result unless `context` was deleted.
     void verify(const QObject* context, FaultHandler done);
 
-    /// The version that a manifest announces. Empty when the manifest is not valid.
+    /// Returns the version in a manifest. Empty when the manifest is invalid.
     static QString parseManifest(const QByteArray& manifest, const QUrl& address);
-    /// Nothing when the manifest is not valid, and an empty version when it is the expected one.
+    /// Returns nothing when the manifest is invalid, and an empty version when it has the expected hash.
     static std::optional<QString> availableUpdate(const QByteArray& manifest, const QUrl& address,
                                                   const QByteArray& expectedHash);
 
-    // These return what is wrong with the files, or nothing. Any thread may call them. The answer of an aborted one
-    // means nothing.
+    // These return an error message, or an empty text when the files are correct. Thread-safe. After an abort, the
+    // result has no meaning.
     static QString verifyTools(const QString& gameRoot, bool french);
     static QString verifyManagedFiles(
         const QString& gameRoot, const QByteArray& manifestHash, bool french,
@@ -62,7 +62,7 @@ signals:
 private:
     class Update;
 
-    /// In the language that is chosen now.
+    /// Returns the text in the current language.
     static QString text(const char* french, const char* english);
     static QUrl manifestAddress(const QNetworkReply& reply);
     static QNetworkReply* requestManifest(QObject* parent);
@@ -83,7 +83,7 @@ private:
     QString m_status;
     QString m_availableVersion;
     QByteArray m_manifestHash;
-    QPointer<BaseInstance> m_known; ///< whose files the status is about
+    QPointer<BaseInstance> m_known; ///< the instance that the status is about
     QPointer<Task> m_update;
     std::unique_ptr<QObject> m_firstCheck; ///< context of the check after the start: deleting it drops the result
     QPointer<QNetworkReply> m_checkReply;

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-// How the official pack comes onto this machine, and up to date.
+// The functions of `TarnwickPack` that install and update the official pack.
 #include "ui/community/TarnwickPack.h"
 
 #include "core/AppServices.h"
@@ -33,7 +33,7 @@ const QString packName = QStringLiteral("Tarnwick Beta");
 const QString bootstrapJar = QStringLiteral("packwiz-installer-bootstrap.jar");
 constexpr const char* javaOptions = "JAVA_TOOL_OPTIONS";
 
-/// The Java that the player chose, that of the system, or one that the launcher has installed.
+/// Returns the Java that the player has chosen, that of the system, or one that the launcher has installed.
 QString findJavaForPack()
 {
     const QStringList chosen = {AppServices::instance()->settings()->get("JavaPath").toString(),
@@ -45,11 +45,11 @@ QString findJavaForPack()
     return {};
 }
 
-/// Java does not read the system's proxy settings. It has no options for a proxy's user name and password.
+/// Returns Java options for the proxy, as Java ignores that of the system. There are none for a user name and password.
 QStringList proxyOptions(const QUrl& address)
 {
     QNetworkProxy proxy = AppServices::instance()->network()->proxy();
-    if (proxy.type() == QNetworkProxy::DefaultProxy) // as the system says
+    if (proxy.type() == QNetworkProxy::DefaultProxy) // the proxy of the system
         proxy = QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(address)).value(0);
 
     QStringList protocols;
@@ -64,7 +64,7 @@ QStringList proxyOptions(const QUrl& address)
     return options;
 }
 
-/// For the pack's installer. The player's own Java options come last, so they win.
+/// For the pack's installer. The player's own Java options come last, so they take precedence.
 QProcessEnvironment installerEnvironment(const QUrl& address)
 {
     QProcessEnvironment environment = CleanEnviroment();
@@ -84,7 +84,7 @@ void logWhatWasLeftOut(const QString& gameRoot)
     }
 }
 
-/// Commands, mods and version files of an instance that are not from the pack's installer.
+/// Returns the commands, mods and version files of an instance that are not from the pack's installer.
 QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilingual& words)
 {
     QList<ReviewDialog::Entry> additions;
@@ -95,7 +95,7 @@ QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilin
         additions.append({words.text("Commandes et réglages", "Commands and settings"), command.text});
     for (const QString& mod : ManagedFiles(instance.gameRoot()).unmanagedMods())
         additions.append({words.text("Mods", "Mods"), mod});
-    const QDir versionFiles(FS::PathCombine(instance.instanceRoot(), "patches")); // they can name any game to run
+    const QDir versionFiles(FS::PathCombine(instance.instanceRoot(), "patches")); // they can start any program
     for (const QString& file : versionFiles.entryList({"*.json"}, QDir::Files | QDir::Hidden))
         additions.append({words.text("Fichiers de version", "Version files"), "patches/" + file});
     return additions;
@@ -131,23 +131,23 @@ private:
     void succeed();
     void fail(const QString& reason);
 
-    /// Goes on with `next` when `work`, on the thread pool, finds nothing wrong.
+    /// Runs `work` on the thread pool, and then `next`. If `work` returns an error message, the task fails with it.
     void check(std::function<QString(const IsAborted&)> work, std::function<void()> next);
     void reserve(BaseInstance* instance);
-    /// Whether the instance only becomes the pack in the end, unless the player declines.
+    /// Whether the instance was not the pack before, and only becomes it at the end, if the player agrees.
     bool isCandidate() const { return m_instance && m_instance != m_pack.instance(); }
     void showInstallerOutput();
     static QString unavailableText();
 
     TarnwickPack& m_pack;
     QPointer<BaseInstance> m_instance; ///< reserved for this update
-    QStringList m_accepted;            ///< what the player has agreed to of what a candidate has beside the pack
-    QStringList m_declined;            ///< the other candidates, by their uuids
-    QString m_committedId;             ///< of the newest instance in the list
+    QStringList m_accepted;            ///< the additions of the candidate that the player has accepted
+    QStringList m_declined;            ///< the uuids of the candidates that the player has declined
+    QString m_committedId;             ///< the id of the instance that was added last
     DisabledMods m_disabledMods;
     bool m_isAborted = false;
     QPointer<Task> m_import;
-    Task::Ptr m_check; ///< the latest one
+    Task::Ptr m_check; ///< the latest check
     QPointer<QNetworkReply> m_manifestReply;
     ProcessGroup m_installer{this};
     QTimer m_killTimer{this};
@@ -181,7 +181,7 @@ TarnwickPack::Update::~Update()
     reserve(nullptr);
 }
 
-/// Nobody else may play or change a reserved instance.
+/// Locks an instance, so that nobody else can play or change it, and unlocks the previous one. Null only unlocks.
 void TarnwickPack::Update::reserve(BaseInstance* instance)
 {
     if (const QPointer<BaseInstance> old = std::exchange(m_instance, instance))
@@ -200,8 +200,8 @@ void TarnwickPack::Update::executeTask()
         adoptInstance();
 }
 
-/// The pack can be there from another data folder, or from a launcher that was killed. Without it, this imports a new
-/// one.
+/// Looks for an instance of the pack that is not in the settings, as after a change of the data folder or a killed
+/// launcher. Imports a new one if there is none.
 void TarnwickPack::Update::adoptInstance()
 {
     const InstanceList* const instances = AppServices::instance()->instances();
@@ -211,15 +211,15 @@ void TarnwickPack::Update::adoptInstance()
             !QFileInfo(FS::PathCombine(instance->gameRoot(), bootstrapJar)).isFile())
             continue;
         m_accepted.clear();
-        reserve(instance); // also while the player thinks about it
+        reserve(instance); // also locked while the player is asked
         askAboutCandidate([this] { synchronize(); });
         return;
     }
     importInstance();
 }
 
-/// Any archive can bring an instance that looks like the pack. The player sees what it would run beside the official
-/// files, once; without anything new of that kind, it goes on at once.
+/// Shows the player what the candidate contains besides the official files, as any archive can contain an instance that
+/// looks like the pack. Calls `next` when the player accepts, or at once if there is nothing new to show.
 void TarnwickPack::Update::askAboutCandidate(std::function<void()> next)
 {
     const Bilingual words(Bilingual::isFrenchChosen());
@@ -251,7 +251,7 @@ void TarnwickPack::Update::askAboutCandidate(std::function<void()> next)
         }
         if (m_instance)
             m_declined += m_instance->uuid();
-        executeTask(); // anew, without the declined one
+        executeTask(); // starts again without the declined one
     };
     connect(dialog, &QDialog::finished, this, answered);
     dialog->open();
@@ -283,7 +283,7 @@ void TarnwickPack::Update::importInstance()
 
 void TarnwickPack::Update::importSucceeded()
 {
-    // Whether or not the player has cancelled by now, the next installation goes on with this instance.
+    // Saved even if the player has cancelled, so that the next installation uses this instance.
     AppServices::instance()->settings()->set("TarnwickInstanceId", m_committedId);
     AppServices::instance()->settings()->reset("TarnwickInstanceUuid");
     reserve(m_pack.instance());
@@ -364,7 +364,7 @@ void TarnwickPack::Update::startInstaller(const QUrl& manifest)
     const QPointer<Task> alive(this);
     if (m_instance)
         m_instance->saveNow();  // saved later, changes would overwrite what the installer writes
-    if (!alive || !isRunning()) // open pages are saved, too, and may ask something
+    if (!alive || !isRunning()) // `saveNow` also saves open pages, which may ask something
         return;
     if (!m_instance) {
         fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
@@ -402,7 +402,7 @@ void TarnwickPack::Update::showInstallerOutput()
 
 void TarnwickPack::Update::installerFailed(QProcess::ProcessError error)
 {
-    if (error != QProcess::FailedToStart) // `installerFinished` deals with the others
+    if (error != QProcess::FailedToStart) // `installerFinished` handles the others
         return;
     m_disabledMods.disableAgain();
     fail(text("Impossible de démarrer Java pour préparer le pack.", "Java could not start to prepare the pack."));
@@ -441,7 +441,7 @@ void TarnwickPack::Update::succeed()
 {
     SettingsObject* const settings = AppServices::instance()->settings();
     if (isCandidate()) {
-        // A Java that was chosen automatically was no reason to ask. It is chosen anew, as it could be any program.
+        // The player was not asked about an automatically chosen Java. It is reset, as it could be any program.
         SettingsObject* const own = m_instance->settings();
         if (own->get("AutomaticJava").toBool()) {
             for (const char* id : {"OverrideJavaLocation", "JavaPath", "AutomaticJava"})

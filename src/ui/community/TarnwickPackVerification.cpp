@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* ownModKey = "mods/tarnwick.pw.toml";
 
-/// Empty when the file is the published one.
+/// Returns an error message, or an empty text when the file is the published one.
 QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, const Bilingual& words)
 {
     if (!file.isInstalled())

@@ -35,7 +35,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr char formerScheme[] = "vidaveridaduze"; // of links that still lie around
+constexpr char formerScheme[] = "vidaveridaduze"; // some old links still have it
 
 bool isImportLink(const QUrl& link)
 {
@@ -43,7 +43,7 @@ bool isImportLink(const QUrl& link)
            (link.host() == "import" || link.path().startsWith("/import", Qt::CaseInsensitive));
 }
 
-/// The address that an import link carries, as "?url=address" or behind its path. Empty when it has none.
+/// Returns the URL in an import link, which is its parameter "url" or follows "/import/". Empty when there is none.
 QString targetTextOf(const QUrl& link)
 {
     if (const QUrlQuery query(link); query.hasQueryItem("url"))
@@ -56,7 +56,7 @@ QString targetTextOf(const QUrl& link)
     return target == "/import" ? QString() : target;
 }
 
-/// Short, and without what only the service may know.
+/// Returns a short name for the player, without any secrets in the URL.
 QString nameOf(const QUrl& link)
 {
     const QUrl target = isImportLink(link) ? QUrl(targetTextOf(link)) : link;
@@ -73,7 +73,7 @@ void showImportError(const QString& reason, QWidget* window)
     CustomMessageBox::showError(window, MainWindowText::tr("Error"), reason);
 }
 
-/// The address is encoded, as else it could hold sentences on lines of their own.
+/// Shows the URL encoded, as it could otherwise add lines of text to the question.
 bool confirmImport(const QUrl& pack, QWidget* window)
 {
     const QString question = MainWindowText::tr("Do you want to download and import a modpack from:\n%1\n\nURL:\n%2")
@@ -96,8 +96,8 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
     }
 }
 
-/// A file that CurseForge offers and that is here already. It gets a record, and takes the place of an older version,
-/// as if the player had chosen it among the downloads.
+/// Installs a file that was downloaded from CurseForge. Like a download that the player has chosen in the launcher, it
+/// gets metadata and replaces an older version.
 void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
                       const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
 {
@@ -109,7 +109,7 @@ void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
     if (question->wasAborted() || !folder)
         return;
     version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
-    const bool isKnown = !project->slug.isEmpty(); // else the file goes there without a record
+    const bool isKnown = !project->slug.isEmpty(); // otherwise the file gets no metadata
     ResourceDownloadTask installation(project, version, folder, isKnown, "standalone");
     if (runWithProgress(installation, window, 300ms) && folder)
         folder->update();
@@ -148,7 +148,8 @@ void importResource(const QPointer<InstanceBrowser>& browser, const QString& pat
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
 }
 
-/// A file of no known kind may hold an instance. `extraInfo` tells of a pack, `version` of any file of CurseForge.
+/// Imports a resource, or opens the dialog for a new instance if the file is none. `extraInfo` describes a modpack,
+/// `version` any file of CurseForge.
 void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
                 const QMap<QString, QString>& extraInfo = {}, const ModPlatform::IndexedVersion& version = {})
 {
@@ -261,7 +262,7 @@ void ImportQueue::processWaitingURLs()
         if (!m_isOpeningURL)
             connect(task, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
         announceWaitingURLs();
-        if (QWidget* const dialog = QApplication::activeModalWidget()) { // the player sees what they wait for
+        if (QWidget* const dialog = QApplication::activeModalWidget()) { // shows the player what the import waits for
             dialog->raise();
             dialog->activateWindow();
         }

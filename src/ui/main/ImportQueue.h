@@ -7,14 +7,14 @@
 
 class InstanceBrowser;
 
-/// Opens the files and links that the player opened with the launcher, dropped on the instances or named at the start.
-/// Each waits until the one before it is done, and until no instance is being made.
+/// Imports the files and links that the player opens with the launcher, drops on the instances or names on the command
+/// line. Imports one after the other, and none while an instance is being created.
 class ImportQueue : public QObject
 {
     Q_OBJECT
 
 public:
-    /// The browser owns the queue and makes the instances. Its window is the parent of all dialogs.
+    /// The browser owns the queue and creates the instances. Its window is the parent of all dialogs.
     explicit ImportQueue(InstanceBrowser* browser);
     ~ImportQueue() override;
 
@@ -25,7 +25,7 @@ private:
     void announceWaitingURLs() const;
 
     InstanceBrowser* const m_browser;
-    QList<QUrl> m_urls; ///< that wait to be opened
+    QList<QUrl> m_urls; ///< the waiting ones
     bool m_isOpeningURL = false;
-    QTimer m_nextURL; ///< runs out after the event loop has deleted the last installation, which locks its instance
+    QTimer m_nextURL; ///< fires after the event loop has deleted the last installation, which locks its instance
 };

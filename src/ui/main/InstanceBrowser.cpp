@@ -49,7 +49,7 @@ void InstanceBrowser::setUpView()
     layout->addWidget(m_view);
 
     connect(delegate, &ListViewDelegate::textChanged, this, [this](const QString& oldName, const QString& newName) {
-        // The instance gets its new name only after this, and the selection may have moved on by then.
+        // Queued, as the instance gets its new name after this signal. By then, another one may be selected.
         QMetaObject::invokeMethod(
             this, [=, this, instance = m_selected] { renameFolderToo(instance, oldName, newName); },
             Qt::QueuedConnection);
@@ -74,11 +74,11 @@ void InstanceBrowser::connectServices()
     const AppServices* services = AppServices::instance();
     InstanceList* instances = services->instances();
     connect(instances, &InstanceList::instanceSelectRequest, this, [this](const QString& id) {
-        if (!m_view->isEditing()) // else the name would be taken as it is
+        if (!m_view->isEditing()) // otherwise the unfinished name would be saved
             selectInstance(id);
     });
     connect(instances, &InstanceList::instanceCommitted, this, [this](const QString& id) {
-        if (!m_selected) // which takes nothing away from the player
+        if (!m_selected) // otherwise the player keeps the current selection
             selectInstance(id);
     });
     connect(services->icons(), &IconList::iconUpdated, this, [this](const QString& key) {
@@ -110,7 +110,7 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
         connect(instance, &BaseInstance::profilerChanged, this, &InstanceBrowser::refresh);
     }
     updateActions();
-    // Instances on the way to another one are not stored, as each save waits for the disk.
+    // Saved with a delay, as each save waits for the disk, and the player may only be passing over this instance.
     QTimer::singleShot(500, this, [this, selected = m_selected] {
         if (selected == m_selected)
             storeSelection();
@@ -122,7 +122,7 @@ void InstanceBrowser::setStandIn(const std::optional<QPointer<BaseInstance>>& in
 {
     m_standIn = instance;
     updateActions();
-    if (!instance) // nobody sees the description of a stand-in, which takes a moment to make
+    if (!instance) // the description of a stand-in is not visible, and takes time to create
         emit selectionChanged();
 }
 
@@ -132,7 +132,7 @@ void InstanceBrowser::selectInstance(const QString& id)
         m_view->reveal(m_view->currentIndex());
 }
 
-/// False when there is no such instance.
+/// Returns false when there is no such instance.
 bool InstanceBrowser::makeCurrent(const QString& id)
 {
     const QModelIndex index =
@@ -140,12 +140,12 @@ bool InstanceBrowser::makeCurrent(const QString& id)
     if (!index.isValid())
         return false;
     m_view->selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
-    if (!m_selected) // the view had it selected all the time
+    if (!m_selected) // it was already the current one, so the view emitted no signal
         refresh();
     return true;
 }
 
-/// Selects the instance again, or that of the last time.
+/// Selects the selected instance again, or at first the one of the last start.
 void InstanceBrowser::restoreSelection()
 {
     const QString id =
@@ -191,7 +191,7 @@ void InstanceBrowser::changeEvent(QEvent* event)
     QWidget::changeEvent(event);
 }
 
-/// Also when the window closes.
+/// Also called when the window closes.
 void InstanceBrowser::hideEvent(QHideEvent* event)
 {
     storeSelection();

@@ -14,8 +14,7 @@
 class InstanceProxyModel;
 class InstanceView;
 
-/// The player's instances as tiles, and all that can be done with them. Whatever stands around it takes its actions
-/// into menus and tool bars. Each of its faces has a source file of its own.
+/// Shows the player's instances as tiles, and has all actions for them, which windows add to their menus and tool bars.
 class InstanceBrowser : public QWidget
 {
     Q_OBJECT
@@ -26,7 +25,7 @@ public:
         Launch,
         Kill,
         Rename,
-        ChangeIcon, ///< has the icon of the selected instance
+        ChangeIcon, ///< shows the icon of the selected instance
         ChangeGroup,
         Edit,
         OpenFolder,
@@ -42,25 +41,26 @@ public:
 
     explicit InstanceBrowser(QWidget* parent = nullptr);
 
-    /// The instance that the actions are for. Null when there is none, which can be so after every dialog.
+    /// The instance that the actions apply to. Null when there is none, which can change during every dialog.
     BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
-    /// While the community covers the instances, the actions are for the instance that is shown there, if any.
+    /// Sets the instance, or null, that the actions apply to while the community covers the instances. Empty
+    /// afterwards.
     void setStandIn(const std::optional<QPointer<BaseInstance>>& instance);
-    /// Also opens its group, and scrolls there. Nothing changes when there is no such instance.
+    /// Selects the instance, expands its group and scrolls to it. Does nothing when there is no such instance.
     void selectInstance(const QString& id);
-    /// From a file to import, or from what the player chooses. Without a group, the one of the last time is offered.
-    /// `extraInfo` is for `InstanceImportTask`.
+    /// Opens the dialog for a new instance. `source` is a file to import. Without a `group`, the last one is
+    /// preselected. `extraInfo` is for `InstanceImportTask`.
     void addInstance(const QString& source = {}, const QString& group = {},
                      const QMap<QString, QString>& extraInfo = {});
 
     QAction* action(Action id) const { return m_actions.value(id); }
-    /// Most of those for the selected instance, with separators, as menus and tool bars show them.
+    /// The actions for the selected instance that menus and tool bars show, with separators.
     const QList<QAction*>& instanceActions() const { return m_instanceActions; }
 
 signals:
-    /// Another instance is selected, or none, or something about the selected one has changed.
+    /// Emitted when another instance is selected, or none, and when the selected one has changed.
     void selectionChanged();
-    /// By the player, out of nothing, a file, another instance or the trash.
+    /// Emitted when the player has created, imported, copied or restored an instance.
     void instanceMade();
     void editRequested(BaseInstance* instance);
     void urlsDropped(const QList<QUrl>& urls);
@@ -71,7 +71,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    // InstanceBrowser.cpp: how it is built, and which instance is selected
+    // InstanceBrowser.cpp: the setup, and the selection
     void setUpView();
     void connectServices();
     void refresh();
@@ -80,7 +80,7 @@ private:
     void restoreSelection();
     void storeSelection();
 
-    // InstanceBrowserActions.cpp: what can be done. Most actions need no more than what is public here.
+    // InstanceBrowserActions.cpp: the actions. Most of them are functions that only use the public interface.
     struct ActionInfo;
     static QList<ActionInfo> actionInfos();
     void setUpActions();
@@ -93,7 +93,7 @@ private:
     void copySelected();
     void deleteSelected();
 
-    // InstanceBrowserCreate.cpp: new instances, and the menu of tiles and groups
+    // InstanceBrowserCreate.cpp: creating instances, and the context menu of tiles and groups
     void showContextMenu(const QPoint& position);
 
     InstanceView* m_view = nullptr;

@@ -36,7 +36,7 @@
 
 namespace {
 
-/// Of the button that the action has in a tool bar.
+/// Opens the menu of the action's button in a tool bar.
 void showMenuOf(const QAction& action)
 {
     for (QObject* place : action.associatedObjects()) {
@@ -47,7 +47,7 @@ void showMenuOf(const QAction& action)
 
 void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
 {
-    // Deleted later, as a click on an old entry may have led here.
+    // Deleted later, as this may run during a click on an old entry.
     for (QAction* old : menu.actions()) {
         menu.removeAction(old);
         old->deleteLater();
@@ -58,7 +58,7 @@ void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
         instance->populateLaunchMenu(&menu);
 }
 
-/// To be called after a dialog about the instance. Tells the player when the instance is gone.
+/// Call this after a dialog about the instance. If the instance was deleted, tells the player and returns false.
 bool isStillThere(const QPointer<BaseInstance>& instance, QWidget* window)
 {
     if (!instance)
@@ -164,14 +164,14 @@ void createShortcut(InstanceBrowser& browser)
         dialog.createShortcut();
 }
 
-/// The page on which the instance's window is open. Null when it is closed.
+/// Returns the id of the page that the instance's window shows. Null when the window is closed.
 QString openPageOf(const QString& id)
 {
     const InstanceWindow* const window = InstanceWindow::find(id);
     return window && window->selectedPage() ? window->selectedPage()->id() : QString();
 }
 
-/// Tells the player when the game runs, or an update does.
+/// Returns whether the instance is running or being updated, and if so tells the player.
 bool refuseToDeleteInUse(const BaseInstance& instance, QWidget* window)
 {
     if (!instance.isRunning())
@@ -215,7 +215,7 @@ void undoDeletion(InstanceBrowser& browser)
 struct InstanceBrowser::ActionInfo
 {
     Action id;
-    const char* name; ///< of the object
+    const char* name; ///< the object name
     const char* icon;
     std::function<void(InstanceBrowser&)> handler;
     QString text;
@@ -223,7 +223,7 @@ struct InstanceBrowser::ActionInfo
     QList<QKeySequence> keys = {};
 };
 
-/// All about each action but where it stands.
+/// Returns the actions with their texts in the current language.
 QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
 {
     const auto keys = [](const auto&... each) { return QList<QKeySequence>{QKeySequence(each)...}; };
@@ -258,7 +258,7 @@ QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
          MainWindowText::tr("CurseForge (zip)")},
         {Copy, "actionCopyInstance", "copy", &InstanceBrowser::copySelected, MainWindowText::tr("Cop&y..."),
          MainWindowText::tr("Copy the selected instance."), keys(MainWindowText::tr("Ctrl+D"))},
-        // Only the first key of the platform: others of them are taken.
+        // Only uses the first of the platform's keys for deleting, as others are taken.
         {Delete, "actionDeleteInstance", "delete", &InstanceBrowser::deleteSelected, MainWindowText::tr("Dele&te"),
          MainWindowText::tr("Delete the selected instance."),
          keys(MainWindowText::tr("Backspace"), QKeySequence::Delete)},
@@ -320,20 +320,20 @@ void InstanceBrowser::updateActions()
     action(ChangeIcon)->setIcon(AppServices::instance()->icons()->getIcon(icon));
     fillLaunchMenu(*action(Launch)->menu(), instance);
     for (QAction* entry : action(Launch)->menu()->actions())
-        entry->installEventFilter(this); // for its key
+        entry->installEventFilter(this); // see `launchByKey`
 }
 
-/// Ends the editing of a name before anything else is done: a click on a tool bar leaves the editor open, and a rename
-/// may move the folder. False when the browser has gone meanwhile.
+/// Ends the editing of a name. Called before each action, as a click on a tool bar leaves the editor open, and a rename
+/// may move the folder. Returns false when the browser was deleted meanwhile.
 bool InstanceBrowser::finishRename()
 {
     const QPointer self(this);
     m_view->finishEditing();
-    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // one of these asks whether to rename the folder
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // runs `renameFolderToo`, which was queued
     return self;
 }
 
-/// An entry of the launch menu starts the instance by itself. A rename that moves the folder replaces the entries.
+/// Triggers the entry of the launch menu with this shortcut. Ends a rename first, as that may replace the entries.
 void InstanceBrowser::launchByKey(const QKeySequence& key)
 {
     if (!finishRename())
@@ -361,7 +361,7 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     if (newRoot.isEmpty())
         return;
 
-    // The list takes the renamed folder for another instance.
+    // For the list, the renamed folder is a new instance.
     const QString newId = QFileInfo(newRoot).fileName();
     InstanceList* instances = AppServices::instance()->instances();
     const QString group = instances->getInstanceGroup(oldId);
@@ -408,7 +408,7 @@ void InstanceBrowser::deleteSelected()
     if (!confirmDeletion(*instance, window()) || !self ||
         !checkLinkedInstances(id, window(), MainWindowText::tr("Deleting")))
         return;
-    // While the player thought about it, the instance may have been deleted, or started from outside.
+    // The instance may have been deleted or started while the dialogs were open.
     if (!self || !instance || refuseToDeleteInUse(*instance, window()))
         return;
 
@@ -418,7 +418,7 @@ void InstanceBrowser::deleteSelected()
     } else if (!instances->deleteInstance(id)) {
         const QString problem = MainWindowText::tr("\"%1\" could not be deleted.").arg(instance->name());
         CustomMessageBox::showError(window(), MainWindowText::tr("Error"), problem);
-        return; // it is still there
+        return; // the instance still exists
     }
     if (m_selected == instance)
         setSelected(nullptr);

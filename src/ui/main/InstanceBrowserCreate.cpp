@@ -46,7 +46,7 @@ void renameGroup(const QString& name, const QPointer<QWidget>& window)
         CustomMessageBox::showMessage(window, MainWindowText::tr("Cannot rename group"), problem, QMessageBox::Warning);
 }
 
-/// A name stands above what can be done with it.
+/// Adds the name of the instance or group that the menu is for.
 void addMenuHeader(QMenu& menu, QString name)
 {
     menu.addAction(name.replace('&', "&&"))->setEnabled(false);
