@@ -31,7 +31,7 @@ QByteArray properties(const char* version, const char* architecture = "x86_64")
 
 } // namespace
 
-/// How a launch comes to its Java. Each step is run by a launch of its own.
+/// Tests the steps of a launch that choose and check its Java. Each step runs in its own launch.
 class tst_JavaSteps : public QObject
 {
     Q_OBJECT
@@ -88,7 +88,7 @@ private slots:
         QVERIFY(!asksAgain());
     }
 
-    /// All games write into the launcher's settings what their Java is.
+    /// The facts about the Java of every game are also saved in the global settings.
     void keepsFactsOfOtherGamesApart()
     {
         const FakeJava java("java21", properties("21", "aarch64"));
@@ -215,7 +215,7 @@ private slots:
         QCOMPARE(own("JavaPath"), m_game->path(java));
     }
 
-    /// As installers of packs do. The launch goes on with the game that its Java is for.
+    /// Like the installer of a pack. The launch continues with the version for which it has chosen Java.
     void followsACommandThatChangesTheGame()
     {
         MetadataTree tree;
@@ -355,7 +355,7 @@ private slots:
                  qPrintable(fault));
         QCOMPARE(log(), "10 The launch failed: " + fault);
 
-        // Any may do then.
+        // Then the launch accepts any Java.
         m_game->set("IgnoreJavaCompatibility", true);
         QCOMPARE(run<AutoInstallJava>(mode), "");
         QCOMPARE(own("AutomaticJava"), "false");
@@ -368,7 +368,7 @@ private slots:
         QCOMPARE(own("JavaPath"), fitting.path());
     }
 
-    /// There may be a network that never answers.
+    /// The network may never answer.
     void asksNobodyOffline()
     {
         offerJava({17, 21}, "archive");
@@ -378,7 +378,7 @@ private slots:
             own("OverrideJavaLocation", false);
             QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
             QCOMPARE(own("JavaPath"), fitting.path());
-            QCOMPARE(QFile::remove(fitting.path() + ".arguments"), launch == 0); // run once to see what it is
+            QCOMPARE(QFile::remove(fitting.path() + ".arguments"), launch == 0); // run once, to read its version
         }
         QCOMPARE(m_server->requests().size(), 0);
 
@@ -444,7 +444,7 @@ private:
         return *m_launch;
     }
 
-    /// Why it failed; empty when it did not.
+    /// Returns the error message of the launch. Empty when it has succeeded.
     template <typename Step, typename... Options>
     QString run(Options... options)
     {
@@ -456,7 +456,7 @@ private:
     void own(const QString& id, const QVariant& value) { m_game->instance().settings()->set(id, value); }
     QString own(const QString& id) { return m_game->instance().settings()->get(id).toString(); }
 
-    /// The game wants the runtime "jre", which there is for Java 21. Java 16 cannot be loaded.
+    /// Makes the game require the runtime "jre", which exists for Java 21. The metadata of Java 16 cannot be loaded.
     void offerJava(const QList<int>& majors, const QString& downloadType)
     {
         const auto runtime = [&](const QString& name, const QString& system) {

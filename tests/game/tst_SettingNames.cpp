@@ -8,7 +8,7 @@
 #include <QRegularExpression>
 #include <QTest>
 
-/// The sources name settings in plain text. A misspelt name would read as an empty value without a word.
+/// The sources contain the names of settings as text. A misspelt name would silently return an empty value.
 class tst_SettingNames : public QObject
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ class tst_SettingNames : public QObject
 private slots:
     void sourcesOnlyNameRegisteredSettings()
     {
-        // CTest starts this in src/, and the game below goes on in its data folder.
+        // CTest starts this test in src/. `TestGame` changes the working directory.
         QDirIterator sources(QDir::currentPath(), {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
         TestGame game;
         SettingsObject* const global = game.services().settings();
@@ -24,7 +24,7 @@ private slots:
         JProfilerFactory().registerSettings(global);
         JVisualVMFactory().registerSettings(global);
         const MCEditTool mcedit(global);
-        const auto keysOf = [&](const QString& name) { // none when there is no such setting
+        const auto keysOf = [&](const QString& name) { // empty when there is no such setting
             const auto setting = own->contains(name) ? own->getSetting(name) : global->getSetting(name);
             return setting ? setting->configKeys() : QStringList();
         };
@@ -46,8 +46,8 @@ private slots:
             for (const auto& match : call.globalMatch(text))
                 check(match.captured(1));
             if (sources.fileName() == "LauncherSettings.cpp")
-                continue; // its lists are names with their defaults
-            // A list with a setting in it holds settings only, or the names that its first one had in earlier versions.
+                continue; // its lists contain names with their defaults
+            // If a list contains a setting, all its entries are settings, or former names of the first one.
             for (const auto& match : list.globalMatch(text)) {
                 const QStringList names = match.captured(1).split(QRegularExpression("\\W+"), Qt::SkipEmptyParts);
                 const QStringList olderNames = keysOf(names.first());

@@ -42,7 +42,7 @@ class tst_HttpMetaCache : public QObject
         return cache;
     }
 
-    /// A file as it stands after its download, an hour ago.
+    /// Adds a file that was downloaded an hour ago.
     MetaEntryPtr addDownloaded(const QString& path)
     {
         const MetaEntryPtr entry = m_cache->staleEntry("packs", path);
@@ -113,7 +113,7 @@ private slots:
         QCOMPARE(entry->localChangedTimestamp,
                  isTrusted ? QFileInfo(entry->getFullPath()).lastModified().toMSecsSinceEpoch() : 0);
         if (!isTrusted)
-            QCOMPARE(entry->etag, ""); // else a 304 would approve of the wrong file
+            QCOMPARE(entry->etag, ""); // otherwise the server could answer 304 for the wrong file
     }
 
     void keepsEveryPathInItsBase_data()
@@ -187,7 +187,7 @@ private slots:
         known->maxAge = 0;
         QVERIFY(entryOfLink()->stale);
         QCOMPARE(entryOfLink()->etag, "\"v1\"");
-        QVERIFY(!known->stale); // else the entry would be forgotten when the server does not answer
+        QVERIFY(!known->stale); // otherwise the entry would be lost when the server does not answer
 
         FS::write(known->getFullPath(), "damaged");
         setFileTime(known->getFullPath(), QDateTime::currentDateTime().addSecs(-60));
@@ -199,7 +199,7 @@ private slots:
         addDownloaded("a");
         auto* timer = m_cache->findChild<QTimer*>();
         QVERIFY(timer->isActive());
-        timer->setInterval(0); // the time is nearly over
+        timer->setInterval(0); // the timeout is near
         addDownloaded("b");
         QTRY_VERIFY(QFile::exists(m_data->path("metacache")));
         QCOMPARE(indexOf(m_data->path("metacache"))["entries"].toArray().size(), 2);
@@ -212,7 +212,7 @@ private slots:
         const MetaEntryPtr evicted = addDownloaded("evicted");
         QVERIFY(m_cache->evictEntry(evicted));
         QVERIFY(!m_cache->evictEntry(nullptr));
-        // The next request for it is conditional.
+        // The next request for the evicted file is conditional.
         QCOMPARE(m_cache->resolveEntry("packs", "evicted"), evicted);
         QVERIFY(evicted->stale);
 
@@ -293,7 +293,7 @@ private slots:
         QVERIFY(m_cache->getEntry("packs", "links/1/installed today"));
     }
 
-    /// But no files that the player had in a folder of this name.
+    /// Keeps files that the player already had in a folder of this name.
     void deletesWhatIsLeftOfOtherDays()
     {
         m_cache->addBase("java", m_data->path("packs/java"));

@@ -40,15 +40,15 @@ QString jarFolder()
 
 const QByteArray instanceSettings = "[General]\nConfigVersion=1.3\nname=Tarnwick Beta\n";
 
-/// What the installer has noted of a disabled mod.
+/// The file of the installer with its record of a disabled mod.
 const QByteArray notes = R"({"cachedFiles": {
     "mods/lamp.pw.toml": {"cachedLocation": "mods/lamp.jar", "isOptional": true, "optionValue": true, "linkedFileHash":
     {"type": "sha256", "value": "ca978112ca1bbdcafac231b39a23dc4da786eff8147c4e72b9807785afee48bb"}}}})";
 
-/// The installer reads only one note in a line, so it takes none of these.
+/// The installer only reads one record in a line, so it ignores this one.
 const QByteArray forged = R"({"cachedFiles": {"a": {"cachedLocation": "mods/evil.jar"}}})";
 
-/// Tells what a pack asks of its instance.
+/// Records the calls of `TarnwickPack`.
 class PackInstance : public NullInstance
 {
 public:
@@ -62,7 +62,7 @@ public:
 
 } // namespace
 
-/// With the real programs of the installer, in a real Java.
+/// Runs the real programs of the installer in a real Java.
 class tst_TarnwickPack : public QObject
 {
     Q_OBJECT
@@ -93,7 +93,7 @@ private:
     struct Setup
     {
         Setup();
-        /// The site has another name for the launcher than for other programs of this machine.
+        /// Writes a script that runs Java with the address of the test server: only the launcher knows the site.
         void writeJava(const QString& path) const;
 
         TemporaryData m_data;
@@ -110,13 +110,13 @@ private:
     {
         return m_setup->m_data.path("instances/Tarnwick Beta/minecraft/" + path);
     }
-    /// As if it had been imported, with a disabled mod.
+    /// Adds an imported instance with a disabled mod.
     void addInstance();
     void start() { m_pack = std::make_unique<TarnwickPack>(&m_setup->m_window); }
-    /// Returns the last status.
+    /// Returns the final status.
     QString install();
     QString installWithoutSystemJava();
-    /// Until the installer hangs. `wish` says how: see "PackInstaller.java".
+    /// Starts an update, and waits until the installer hangs. `wish` tells the installer how: see "PackInstaller.java".
     void installUntil(const QString& wish);
 
     std::unique_ptr<Setup> m_setup;
@@ -246,13 +246,13 @@ void tst_TarnwickPack::installsAndUpdates()
     QCOMPARE(QDir(game("mods")).entryList(QDir::Files),
              QStringList({"lanterns-1.0.jar", "old-paths-1.0.jar", "tarnwick-1.0.jar"}));
 
-    // Another start, some days later
+    // The launcher starts again some days later.
     for (const char* mod : {"mods/lanterns-1.0.jar", "mods/old-paths-1.0.jar"})
         QVERIFY(QFile::rename(game(mod), game(mod) + ".disabled"));
     m_setup->m_site.publishNext();
     start();
     QCOMPARE(m_pack->status(), "Checking the files of the pack…");
-    QVERIFY(m_pack->isVerified()); // as it was the last time
+    QVERIFY(m_pack->isVerified()); // known from the last start
     QTRY_COMPARE(m_pack->availableVersion(), "beta.002");
     QCOMPARE(m_pack->status(), "Pack verified locally");
 
@@ -262,7 +262,7 @@ void tst_TarnwickPack::installsAndUpdates()
     QCOMPARE(m_pack->availableVersion(), "");
     QCOMPARE(QDir(game("mods")).entryList(QDir::Files), QStringList({"lanterns-2.0.jar.disabled", "tarnwick-2.0.jar"}));
 
-    // Before each game
+    // The check before each game
     QString fault = "not asked";
     const auto verify = [&] {
         fault = "not answered";
@@ -303,7 +303,7 @@ void tst_TarnwickPack::knowsItsInstance()
     QVERIFY(m_pack->isVerified());
     QTRY_COMPARE(m_pack->status(), "Pack verified locally");
 
-    // Another instance in the old place is not the pack.
+    // Another instance in the old folder is not the pack.
     QVERIFY(QDir(newPlace).removeRecursively());
     FS::write(newPlace + "/instance.cfg", instanceSettings);
     instances->loadList();
@@ -371,10 +371,10 @@ void tst_TarnwickPack::saysWhenItCannotLookForUpdates()
     addInstance();
     start();
     QCOMPARE(install(), "Official pack verified · beta.001");
-    QCOMPARE(install(), "Official pack verified · beta.001"); // while the first check is under way
+    QCOMPARE(install(), "Official pack verified · beta.001"); // while the first check is running
     const LogCapture log;
     m_setup->m_server.on(stablePath, Answer(500));
-    // An earlier check may still be under way.
+    // An earlier check may still be running.
     QTRY_VERIFY((m_pack->checkForUpdate(), log.contains("Could not look for a newer official pack")));
     QVERIFY(m_pack->isVerified());
     QCOMPARE(m_pack->status(), "Official pack verified · beta.001");
@@ -433,7 +433,7 @@ void tst_TarnwickPack::cancels()
         cancel();
         for (auto* timer : m_pack->findChildren<QTimer*>()) {
             if (timer->isSingleShot() && timer->isActive())
-                timer->start(500); // soon, the installer is ended by force
+                timer->start(500); // kills the installer sooner
         }
     }
     QTRY_VERIFY_WITH_TIMEOUT(!m_pack->isBusy(), 60000);
@@ -503,7 +503,7 @@ void tst_TarnwickPack::takesAJavaOfTheLauncher()
     QCOMPARE(installWithoutSystemJava(), "Official pack verified · beta.001");
 }
 
-/// Which alone knows the site by its name.
+/// Only the proxy knows the site's name.
 void tst_TarnwickPack::goesThroughTheProxy()
 {
     const QUrl proxy = m_setup->m_server.url("");
@@ -520,7 +520,7 @@ void tst_TarnwickPack::goesThroughTheProxy()
     QVERIFY2(statuses.filter("JAVA_TOOL_OPTIONS").isEmpty(), qPrintable(statuses.join('\n')));
     const QList<HttpRequest> requests = m_setup->m_server.requests();
     QVERIFY(std::any_of(requests.begin(), requests.end(), [](const HttpRequest& request) {
-        return request.header("User-Agent").startsWith("Mine"); // the player's options stay
+        return request.header("User-Agent").startsWith("Mine"); // the player's own options are kept
     }));
 }
 
@@ -579,8 +579,8 @@ void tst_TarnwickPack::endsTheInstallerWithTheLauncher()
     QVERIFY(QFileInfo::exists(game("mods/lamp.jar.disabled")));
 }
 
-/// The digests of the installer's programs are only known when these are built, and `BuildConfig` is read before this
-/// begins: the test writes them into a file, and starts itself again with that.
+/// The digests of the installer's programs are only known after the build, and `BuildConfig` is read before `main`. So
+/// the test writes the digests into a services file, and starts itself again with that.
 int main(int argc, char** argv)
 {
     const QByteArray program = QFileInfo("/proc/self/exe").canonicalFilePath().toLocal8Bit();

@@ -31,7 +31,7 @@ const QString ownMod = "mods/tarnwick.pw.toml";
 const QString optionalMod = "mods/lamp.pw.toml";
 const QString optionsFile = "options.txt";
 
-/// What the installer leaves, and a mod that the player has disabled since. Each file holds its own path.
+/// Creates the installer's files, and a mod that the player has disabled since. The content of each file is its path.
 QJsonObject makeInstalledPack(const QString& folder)
 {
     makeFiles(folder, {"mods/tarnwick.jar", "mods/lamp.jar.disabled", "mods/map.jar", "options.txt"});
@@ -163,7 +163,7 @@ private slots:
                  "Le pack n'a pas encore été vérifié pour le profil client.");
     }
 
-    /// In this test's services file, the programs are short texts.
+    /// The services file of this test has the digests of short texts.
     void knowsTheProgramsOfTheInstaller()
     {
         const TemporaryData data;

@@ -42,7 +42,7 @@ protected:
     void executeTask() override { emitAborted(); }
 };
 
-/// Goes on until a test ends it.
+/// Runs until a test ends it.
 class LongInstallation : public InstanceTask
 {
 public:
@@ -58,7 +58,7 @@ using EndOfInstallation = void (*)(LongInstallation&);
 
 } // namespace
 
-/// The instances "a" and "b", of which "a" is selected and in the group "Group".
+/// Each test starts with the instances "a" and "b". "a" is selected, and in the group "Group".
 class tst_MainWindowActions : public QObject
 {
     Q_OBJECT
@@ -98,7 +98,7 @@ private slots:
         instance("a")->setName("A & B");
         QCOMPARE(name->text(), "A & B");
 
-        view().setCurrentIndex(view().model()->index(0, 0)); // those without a group come first
+        view().setCurrentIndex(view().model()->index(0, 0)); // instances without a group come first
         QCOMPARE(name->text(), "b");
         instance("a")->setRunning(false);
         QVERIFY(!action("KillInstance")->isEnabled());
@@ -113,7 +113,7 @@ private slots:
             QVERIFY2(!action(id)->isEnabled(), id);
     }
 
-    /// These tests run without a feed.
+    /// No feed is set in these tests.
     void hasNoBarForNewsWithoutFeed()
     {
         QMainWindow older;
@@ -133,7 +133,7 @@ private slots:
     {
         const auto remembered = [this] { return m_services->settings()->get("SelectedInstance").toString(); };
         view().setCurrentIndex(view().model()->index(0, 0));
-        QCOMPARE(remembered(), "a"); // perhaps another is chosen at once
+        QCOMPARE(remembered(), "a"); // saved later, as another one may be selected at once
         QTRY_COMPARE(remembered(), "b");
         view().setCurrentIndex(view().model()->index(1, 0));
         m_window->close();
@@ -143,7 +143,7 @@ private slots:
     void showsTheIconAsItIsNow()
     {
         const auto* shown = m_window->findChild<QWidget*>("changeIconButton")->findChild<QLabel*>();
-        instance("a")->setIconKey("own"); // which is not there yet
+        instance("a")->setIconKey("own"); // an icon that does not exist yet
         QImage picture(80, 80, QImage::Format_RGB32);
         picture.fill(Qt::red);
         QVERIFY(picture.save("icons/own.png"));
@@ -151,7 +151,7 @@ private slots:
         QCOMPARE(shown->pixmap().toImage().pixelColor(9, 9), QColor(Qt::red));
     }
 
-    /// What is chosen there changes the instance, and so the menu.
+    /// The chosen entry changes the instance, which fills the menu again.
     void fillsTheLaunchMenuDuringAClickOnIt()
     {
         QMenu* menu = action("LaunchInstance")->menu();
@@ -232,7 +232,7 @@ private slots:
         if (!hasTrash)
             return;
         QTRY_VERIFY(!instance("a"));
-        openWindow(); // another window, which can still restore the instance
+        openWindow(); // a new window can still restore the instance
         action("UndoTrashInstance")->trigger();
         QVERIFY(instance("a"));
         QVERIFY(!action("UndoTrashInstance")->isEnabled());
@@ -242,7 +242,7 @@ private slots:
     {
         instances().suspendWatch();
         m_player->expectDialog("Confirm Deletion", [](QDialog& dialog) {
-            QDir().rename("instances", "elsewhere"); // as a disk that was unplugged
+            QDir().rename("instances", "elsewhere"); // like a disk that was unplugged
             QFile::link("instances", "instances");
             accept(dialog);
         });
@@ -307,15 +307,15 @@ private slots:
         QVERIFY(instance("Official"));
         QVERIFY(editor && editor->hasFocus());
 
-        QDialog fromOutside; // such as for a link
+        QDialog fromOutside; // such as one that a link has opened
         fromOutside.show();
         QVERIFY(QTest::qWaitForWindowActive(&fromOutside));
-        emit instances().instanceSelectRequest("b"); // which came of it
+        emit instances().instanceSelectRequest("b"); // its result
         QVERIFY(editor && editor->toPlainText() == "half a na");
         QCOMPARE(view().currentIndex().data(), "a");
     }
 
-    /// The other instance is selected when the first one goes, and must stay as it is.
+    /// When the first instance is deleted, the other one is selected, and must not be changed.
     void bearsThatTheInstanceGoesMeanwhile_data()
     {
         QTest::addColumn<QString>("dialog");
@@ -334,7 +334,7 @@ private slots:
             remove("a");
             accept(dialog);
         });
-        if (dialog != "Confirm Deletion") // an instance that is gone needs no deletion
+        if (dialog != "Confirm Deletion") // a deleted instance needs no deletion
             m_player->expect("Error", QMessageBox::Ok);
         action(QTest::currentDataTag())->trigger();
         QCOMPARE(listingOf("instances/b"), before);
@@ -548,7 +548,7 @@ private slots:
         QFETCH(const QString, address);
         writeArchive("pack.zip", {{"instance.cfg", "name=Imported"}, {"minecraft/shaderpacks/a/shaders/b.fsh"}});
         HttpServer server;
-        MetadataTree versions; // which the dialog lists
+        MetadataTree versions; // listed in the dialog
         versions.add("net.minecraft", "1.20.1");
         m_services->settings()->set("MetaURLOverride", versions.serve(server).toString());
         for (const char* path : {"/", "/a/", "/a%20b/pack.zip", "/pack.zip"})
@@ -572,7 +572,7 @@ private slots:
                 : QStringList("Do you want to download and import a modpack from:\nexample.org\n\nURL:\n" + address));
     }
 
-    /// The pack is updated by the project's id later.
+    /// Later updates of the pack need the id of the project.
     void knowsTheProjectOfAPackFromItsLink()
     {
         QString project;
@@ -648,7 +648,7 @@ private slots:
         for (const QString name : {"1.jar", "2.jar", "3.jar"}) {
             writeArchive(name, {{"fabric.mod.json", R"({"id":"a"})"}});
             m_player->expectDialog("Choose instance to import to", [&, name](QDialog& dialog) {
-                if (name == "1.jar") { // the player opens more, which another copy of the launcher hands over
+                if (name == "1.jar") { // files that the player opens meanwhile, passed on by another process
                     m_window->processURLs({QUrl("2.jar")});
                     m_window->processURLs({QUrl("3.jar")});
                 }
@@ -660,7 +660,7 @@ private slots:
         QTRY_COMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
     }
 
-    /// An installation waits for its parts in event loops of its own, and stands still while a dialog runs in one.
+    /// An installation waits for its parts in an event loop, which cannot return while a dialog runs another one.
     void opensNothingWhileAnInstanceIsMade_data()
     {
         QTest::addColumn<EndOfInstallation>("end");
@@ -689,7 +689,7 @@ private slots:
         for (const QString name : {"1.jar", "2.jar"}) {
             writeArchive(name, {{"fabric.mod.json", R"({"id":"a"})"}});
             m_player->expectDialog("Choose instance to import to", [&](QDialog& dialog) {
-                isOver &= !runningInstanceTask() && !installation; // which keeps others from the instance it updates
+                isOver &= !runningInstanceTask() && !installation; // an installation locks the instance it updates
                 opened += dialog.findChild<QLabel*>("label_file_path")->text();
                 dialog.reject();
             });
@@ -712,7 +712,7 @@ private slots:
             isFromOutside ? m_window->processURLs({QUrl::fromLocalFile(pack)})
                           : m_window->findChild<InstanceBrowser*>()->addInstance(pack);
         };
-        QMetaObject::invokeMethod(m_window.get(), open, Qt::QueuedConnection); // as all that a player does
+        QMetaObject::invokeMethod(m_window.get(), open, Qt::QueuedConnection); // like any action of a player
         QTRY_COMPARE(opened, QStringList({"File: 1.jar", "File: 2.jar"}));
         QVERIFY(isOver);
         InstanceImportTask::s_installers.clear();
@@ -766,7 +766,7 @@ private slots:
         QVERIFY(contentOf("instances/b/minecraft/" + record).contains("[update.curseforge]"));
     }
 
-    /// When CurseForge does not tell to which project the file belongs, older versions stay beside it.
+    /// If CurseForge does not answer which project the file belongs to, older versions are kept.
     void replacesAnOlderVersionFromCurseForge()
     {
         HttpServer server;
@@ -820,7 +820,7 @@ private slots:
         QVERIFY(problemOf("addonId=900102&fileId=90010201").contains("needs a key"));
     }
 
-    /// Any other text would become a part of an address.
+    /// Any other text would become a part of the URL.
     void asksCurseForgeOnlyForIds()
     {
         HttpServer server;
@@ -851,7 +851,7 @@ private slots:
 
     void tellsWhyADownloadFailed()
     {
-        HttpServer server; // which has nothing
+        HttpServer server; // answers every request with 404
         m_services->m_network.m_internet = &server;
         for (int i = 0; i < 2; ++i)
             m_player->expect("Error", QMessageBox::Ok);
@@ -881,7 +881,7 @@ private:
         m_window->show();
     }
 
-    /// As another program does it.
+    /// Deletes the instance as another program would.
     void remove(const QString& id)
     {
         QDir("instances/" + id).removeRecursively();
@@ -917,7 +917,7 @@ private:
         return {};
     }
 
-    /// Returns the entries, and chooses one of them.
+    /// Opens the menu, and chooses the entry `choice`, if any. Returns the texts of all entries.
     QStringList openContextMenu(const QPoint& place, const QString& choice = {})
     {
         QStringList texts;
