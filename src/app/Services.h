@@ -9,8 +9,7 @@
 class Application;
 class Setting;
 
-/// Creates and owns the services of the launcher. `Application` calls the functions of the start in order, as later
-/// ones use earlier services.
+/// Creates and owns the services of the launcher. Keep the order of the start functions: later ones need the earlier.
 class Services final : public AppServices, public LauncherWindows
 {
     Q_OBJECT

@@ -42,8 +42,7 @@ protected:
     /// Starts a step, and calls `next` when it has succeeded. Without `onFailure`, a failed step ends the export.
     void runStep(const Task::Ptr& step, const std::function<void()>& next, const std::function<void()>& onFailure = {});
 
-    /// Writes the archive and ends the export. `lists` has the contents of additional files by their names. Leaves out
-    /// the files in `listedPaths`.
+    /// Writes the archive without `listedPaths`, and ends the export. `lists` has additional files by their names.
     void buildZip(const QMap<QString, QByteArray>& lists, const QStringList& listedPaths);
 
     const QDir m_gameFolder;

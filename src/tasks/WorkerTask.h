@@ -28,8 +28,7 @@ inline bool isWorkAborted()
     return currentIsAborted && (*currentIsAborted)();
 }
 
-/// Reports the progress of a `WorkerTask`, which emits it with a short delay. Passed to the function that it runs;
-/// thread-safe.
+/// Reports progress, which the `WorkerTask` emits after a short delay. Passed to its function; thread-safe.
 using ReportProgress = std::function<void(const QString& status, qint64 current, qint64 total)>;
 
 /// Runs a function on the thread pool, and succeeds when that has returned. The function must own copies of all data it

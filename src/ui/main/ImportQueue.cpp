@@ -148,8 +148,7 @@ void importResource(const QPointer<InstanceBrowser>& browser, const QString& pat
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
 }
 
-/// Imports a resource, or opens the dialog for a new instance if the file is none. `extraInfo` describes a modpack,
-/// `version` any file of CurseForge.
+/// Imports a resource, or else an instance. `extraInfo` describes a modpack, `version` any file of CurseForge.
 void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
                 const QMap<QString, QString>& extraInfo = {}, const ModPlatform::IndexedVersion& version = {})
 {
