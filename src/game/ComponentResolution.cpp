@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The dependency resolution of `ComponentUpdateTask`: adds missing components, and changes the versions of those that
 // are only dependencies. It does no backtracking, and leaves all other conflicts to the player.
 #include "core/Version.h"

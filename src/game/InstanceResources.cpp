@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `MinecraftInstance` for the lists of mods, packs and worlds.
 #include "core/SettingsObject.h"
 #include "game/MinecraftInstance.h"

@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `PackProfile` that change the list, or return its mod loaders.
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"

@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `InstanceList` for groups. They save each change, and notify the views.
 #include "instances/InstanceList.h"
 

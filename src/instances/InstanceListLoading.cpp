@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `InstanceList` that load the instances and watch their folder.
 #include "instances/InstanceList.h"
 

@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `InstanceList` that add new and updated instances.
 #include "instances/InstanceList.h"
 

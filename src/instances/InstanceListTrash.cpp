@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `InstanceList` that trash, restore and delete instances, each with its shortcuts.
 #include "instances/InstanceList.h"
 

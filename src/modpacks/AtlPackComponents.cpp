@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The part of `PackInstallTask` that adds components to the instance.
 #include "core/AppServices.h"
 #include "core/BuildConfig.h"

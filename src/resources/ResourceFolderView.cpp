@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `ResourceFolderModel` for cells, columns and views.
 #include "core/AppServices.h"
 #include "core/Json.h"

@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The functions of `WorldList` for its views, and for drag and drop.
 #include "resources/WorldList.h"
 

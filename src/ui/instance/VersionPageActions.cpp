@@ -1,3 +1,4 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // The actions of `VersionPage`. The list may change while a question is open, so components are found again by uid.
 #include "core/AppServices.h"
 #include "core/DesktopServices.h"
