@@ -219,6 +219,7 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
     known->localChangedTimestamp = QFileInfo(known->getFullPath()).lastModified().toMSecsSinceEpoch();
     auto entry = std::make_shared<MetaEntry>(*known); // copied: `known` stays valid if this request fails
     entry->stale = true;
+    entry->remoteChangedTimestamp.clear(); // otherwise an older file that is back would be "not modified"
     return entry;
 }
 
@@ -255,9 +256,8 @@ bool HttpMetaCache::evictAll()
         for (const QString& path : base->entries.keys()) {
             const MetaEntryPtr entry = base->entries.value(path);
             const QString file = FS::PathCombine(base->folder, path);
-            if (path.startsWith(linksFolder + '/') && QFileInfo(file).lastModified() > yesterday())
-                continue;
-            if (intactEntry(base.key(), path)) {
+            const bool mayBeInUse = path.startsWith(linksFolder + '/') && QFileInfo(file).lastModified() > yesterday();
+            if (!mayBeInUse && intactEntry(base.key(), path)) {
                 allDeleted = QFile::remove(file) && allDeleted;
                 removeEmptyFolders(QFileInfo(file).path(), base->folder);
             }

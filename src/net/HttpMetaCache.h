@@ -61,8 +61,8 @@ public:
 
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
-    /// Deletes all downloaded files, except archives from links that are less than a day old, as they may be being
-    /// installed. Keeps files that were changed or added by others.
+    /// Removes all entries, and deletes their files. Keeps files that were changed or added by others, and archives
+    /// from links that are less than a day old, as they may be being installed.
     bool evictAll();
     /// Deletes in the background the downloads in `folder` that are more than a day old. Skips folders with the names
     /// `keptNames`. Keeps files that the cache has not downloaded, as `folder` may contain some of the player's own.

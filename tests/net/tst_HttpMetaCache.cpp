@@ -185,8 +185,10 @@ private slots:
         const auto entryOfLink = [this] { return m_cache->entryOfLink("packs", QUrl("https://a/pack")); };
         const MetaEntryPtr known = addDownloaded(entryOfLink()->relativePath);
         known->maxAge = 0;
+        known->remoteChangedTimestamp = "today";
         QVERIFY(entryOfLink()->stale);
         QCOMPARE(entryOfLink()->etag, "\"v1\"");
+        QCOMPARE(entryOfLink()->remoteChangedTimestamp, ""); // an older file may have come back to the link
         QVERIFY(!known->stale); // otherwise the entry would be lost when the server does not answer
 
         FS::write(known->getFullPath(), "damaged");
@@ -290,7 +292,7 @@ private slots:
         setFileTime(addDownloaded("links/2/old")->getFullPath(), QDateTime::currentDateTime().addDays(-2));
         QVERIFY(m_cache->evictAll());
         QCOMPARE(filesOf(m_data->path("packs")), QStringList({"a/own", "changed", "links/1/installed today"}));
-        QVERIFY(m_cache->getEntry("packs", "links/1/installed today"));
+        QVERIFY(!m_cache->getEntry("packs", "links/1/installed today")); // a damaged file must be downloaded again
     }
 
     /// Keeps files that the player already had in a folder of this name.
