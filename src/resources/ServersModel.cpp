@@ -43,8 +43,10 @@ void ServersModel::reload()
     m_dirty = false;
     m_saveTimer.stop();
     QHash<QString, std::optional<int>> online;
-    for (const ServerEntry& entry : m_entries)
-        online.insert(entry.address.trimmed(), entry.onlinePlayers);
+    for (const ServerEntry& entry : m_entries) {
+        if (entry.onlinePlayers) // the same server may be listed again, with its answer still to come
+            online.insert(entry.address.trimmed(), entry.onlinePlayers);
+    }
 
     beginResetModel();
     m_file = readFile();
