@@ -172,7 +172,7 @@ public:
         if (!m_prompt)
             return;
         m_prompt->dismiss();
-        // A service that hangs must not keep the launcher from ending.
+        // If the service hangs, leak the thread, as waiting for it would keep the launcher from exiting.
         [[maybe_unused]] static KeyRingPrompt* leftBehind = nullptr;
         if (!m_prompt->wait(1s))
             leftBehind = m_prompt.release();

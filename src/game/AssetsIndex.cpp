@@ -50,7 +50,7 @@ void warnOfSkipped(const QStringList& names)
         qWarning() << "Skipping assets whose names or hashes are no safe paths:" << names;
 }
 
-/// Whether the file is an incomplete copy by a killed launcher, and not another file of the player.
+/// Whether the file contains only the beginning of the object, as when the launcher was killed while copying.
 bool isCutCopy(const QString& path, const QString& objectPath)
 {
     QFile file(path);

@@ -108,7 +108,7 @@ public:
     /// Null unless all worlds of the instance share data packs. Deleted later when these settings change.
     DataPackFolderModel* dataPackList();
     WorldList* worldList();
-    /// All lists above except `worldList`. The data packs may be null.
+    /// All lists above except `worldList`. `dataPackList` may be null.
     QList<ResourceFolderModel*> resourceLists();
 
     // GameLaunch.cpp: the steps of a launch

@@ -22,10 +22,9 @@ public:
     QString groupOf(const QString& id) const { return m_groups.value(id); }
     void setGroup(const QString& id, const QString& group);
 
-    // These return the former members of the group.
-
-    /// Merges the groups when there is already one with the new name.
+    /// Merges the groups when there is already one with the new name. Returns the ids of the members of `from`.
     QSet<QString> rename(const QString& from, const QString& to);
+    /// Returns the ids of the former members.
     QSet<QString> dissolve(const QString& group);
 
     bool isCollapsed(const QString& group) const { return m_collapsed.contains(group); }

@@ -177,7 +177,7 @@ private:
     InstanceGroups m_groups;
     FolderWatch m_watch;
     QTimer m_returnTimer;   ///< looks for the folder while it is missing
-    FolderWatch m_arrivals; ///< watches folders without settings, which may still be being copied
+    FolderWatch m_arrivals; ///< watches folders without settings, as their files may still arrive
     QTimer m_arrivalTimer;  ///< looks again for settings that are still being written
     int m_watchLevel = 1;   ///< reloads are only allowed at 1
     bool m_dirty = false;

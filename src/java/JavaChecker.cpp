@@ -161,7 +161,7 @@ JavaChecker::Result JavaChecker::newResult() const
 
 void JavaChecker::report(const Result& result)
 {
-    const QPointer<JavaChecker> alive(this); // a slot may show a message box, and this be deleted meanwhile
+    const QPointer<JavaChecker> alive(this); // a slot may show a message box, during which this may be deleted
     emit checkFinished(result);
     if (alive)
         emitSucceeded();

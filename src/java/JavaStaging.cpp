@@ -7,7 +7,7 @@
 
 namespace {
 
-/// The search for Java looks into each folder beside the runtimes, but finds none at the top of a staging folder.
+/// For staging folders beside the runtimes. The search for Java does not look deep enough to find runtimes in them.
 const QString stagingPrefix = ".install-";
 
 QString replacedRuntimes(const QString& staging)

@@ -22,7 +22,7 @@ namespace {
 
 const QString metaFolder = "meta";
 
-/// Names may come from untrusted instances, and must not lead to another document, below one, or out of the folder.
+/// Names from untrusted instances must not lead to another document, out of the folder, or below "index.json".
 bool isDocumentName(const QString& name)
 {
     const QStringList parts = name.split('/');
@@ -233,7 +233,7 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
         entry->refetch();
 
     const auto request = Net::ApiDownload::makeCached(entity->url(), entry);
-    request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // otherwise the copy is used
+    request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // an existing copy is used instead of a retry
     if (!expected.isEmpty())
         request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha256, expected));
     request->addValidator(new ParsingValidator(link));

@@ -196,7 +196,7 @@ std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& 
     return paths;
 }
 
-/// Queues a downloaded mod for the installation. Forge is loaded as a component instead. Returns like `runPart`.
+/// Queues a downloaded mod. Forge is loaded as a component instead. Returns false to end the installation.
 bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
 {
     if (mod.type == ModType::Forge) {

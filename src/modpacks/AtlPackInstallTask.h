@@ -31,7 +31,7 @@ protected:
 private:
     using VersionPtr = std::shared_ptr<Meta::Version>;
 
-    // The steps. They return like `runPart`.
+    // The steps. They return false or null to end the installation.
     bool fetchVersion();
     bool installConfigs();
     bool downloadMods();

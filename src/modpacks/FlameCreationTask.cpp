@@ -85,7 +85,7 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
 }
 
 /// Finds the names of files, which the manifest lacks: from the metadata files of mods, which also know files that
-/// CurseForge has deleted, or else from CurseForge. Returns like `runPart`.
+/// CurseForge has deleted, or else from CurseForge. Returns false to end the installation.
 bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
 {
     for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {

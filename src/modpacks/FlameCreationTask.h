@@ -30,12 +30,12 @@ private:
     bool nameFiles(Flame::Manifest& installed);
     static QStringList possiblePlaces(const Flame::ManifestFile& file);
 
-    // These return like `runPart`.
+    // These return false to end the installation.
     bool unpackOverrides();
     bool findLoader();
     bool getVersionForLoader();
 
-    // These too. They are in `FlameCreationFiles.cpp`, and install the files of the manifest.
+    // FlameCreationFiles.cpp: installing the files of the manifest. The return values have the same meaning.
     bool installFiles();
     bool resolveFiles();
     bool chooseOptionalFiles();

@@ -28,7 +28,8 @@ public slots:
 protected:
     QString describeFailure() const override { return m_errorMessage; }
 
-    /// Runs a part as a step of this task. If the part fails, the installation ends with its error message.
+    /// Runs a part as a step of this task. Returns false when the installation has to end: after a failure, whose error
+    /// message is kept, or an abort. This task may be deleted then.
     bool runPart(const Task::Ptr& part, bool isAbortable = true);
     /// Like `runPart`, but a failed part does not end the installation. The caller checks its result.
     bool tryToRun(const Task::Ptr& part, bool isAbortable = true);

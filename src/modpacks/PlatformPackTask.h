@@ -60,11 +60,11 @@ protected:
     bool unpack(const QList<Overrides>& overrides);
     /// Deletes a file from the overrides that only differs from the download in being disabled or enabled.
     void makeWayFor(const QString& download);
-    /// Chooses the old files to delete, once all files of the new version are in place. Returns like `runPart`.
+    /// Once all new files are in place, chooses the old ones to delete. Returns false to end the installation.
     bool settleOldFiles();
-    /// In an update, keeps the components that the player has added. Returns like `runPart`.
+    /// In an update, keeps the components that the player has added. Returns false to end the installation.
     bool keepAddedComponents(PackProfile& next);
-    /// Unless the source is trusted, warns of these files and of all mods in the archive. Returns like `ask`.
+    /// Unless the source is trusted, warns of `files` and all mods in the pack. Returns false to end the installation.
     bool promptForUntrustedMods(QStringList files = {});
 
     PlacedFiles m_placed; ///< the files of the version that this one replaces

@@ -20,10 +20,10 @@ inline constexpr std::pair<ModPlatform::ResourceType, int> classIds[] = {
     {ModPlatform::ResourceType::DataPack, 6945},
 };
 
-/// Reads a project. The body of its extra data is still missing then.
+/// Reads a project, except for its long description, which `loadBody` adds.
 void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project);
 void loadURLs(ModPlatform::IndexedPack& pack, const QJsonObject& project);
-/// Reads the answer with the project's description, which completes the extra data.
+/// Reads the answer to a request for the long description.
 void loadBody(ModPlatform::IndexedPack& pack, const QJsonObject& description);
 
 /// Reads a file, which is a version on CurseForge.

@@ -62,7 +62,7 @@ public:
     bool updateEntry(const MetaEntryPtr& entry);
     bool evictEntry(const MetaEntryPtr& entry);
     /// Removes all entries, and deletes their files. Keeps files that were changed or added by others, and archives
-    /// from links that are less than a day old, as they may be being installed.
+    /// from links that are less than a day old, as their installation may be running.
     bool evictAll();
     /// Deletes in the background the downloads in `folder` that are more than a day old. Skips folders with the names
     /// `keptNames`. Keeps files that the cache has not downloaded, as `folder` may contain some of the player's own.

@@ -387,7 +387,7 @@ int NetRequest::rateLimitWait() const
     if (reset > 1'000'000'000) // a time stamp; Modrinth sends a duration
         reset -= QDateTime::currentSecsSinceEpoch();
     if (isNumber && reset >= 0)
-        return int(std::clamp<qint64>(reset, 1, longest)); // the service has rounded it down
+        return int(std::clamp<qint64>(reset, 1, longest)); // 0 can be almost a second, as the service rounds down
     return 10 << std::min(m_retryCount, maxRetries);
 }
 

@@ -141,7 +141,7 @@ void ModrinthCheckUpdate::askForNextLoader()
     ask(request, hashes, read, [this] { askForNextLoader(); });
 }
 
-/// Returns all hashes for a loader of the instance, and for others only those of files that only support these.
+/// Returns all hashes. For a loader that the instance lacks, returns only those of mods that need this loader.
 QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
 {
     QStringList hashes;

@@ -171,7 +171,7 @@ bool ResourceFolderModel::updateIfDue()
 
 void ResourceFolderModel::applyScan(ResourceMap found)
 {
-    QStringList folders; // their files may still be being copied
+    QStringList folders; // files may still arrive in them
     for (const auto& [id, resource] : found) {
         if (resource->type() == ResourceType::FOLDER)
             folders.append(resource->fileInfo().absoluteFilePath());

@@ -120,7 +120,7 @@ public:
     QMenu* createHeaderContextMenu(QTreeView* tree);
 
 signals:
-    /// Emitted when the list matches the folder. Details may still be being read.
+    /// Emitted when the list matches the folder. Details may still be missing.
     void updateFinished();
     /// Emitted when the details of a resource were read, or could not be.
     void parseFinished();

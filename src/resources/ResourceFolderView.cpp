@@ -182,7 +182,7 @@ bool ResourceFolderModel::setData(const QModelIndex& index, const QVariant&, int
 {
     if (!index.isValid() || index.row() >= size() || role != Qt::CheckStateRole)
         return false;
-    // Toggle from the event loop: the player may be asked first, and the calling view be deleted meanwhile.
+    // Toggle from the event loop: the player may be asked first, and the calling view may be deleted meanwhile.
     const auto toggle = [this, id = at(index.row()).internalId()] {
         setResourceEnabled({indexOf(id)}, EnableAction::TOGGLE);
     };

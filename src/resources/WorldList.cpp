@@ -134,7 +134,7 @@ void WorldList::showWorlds(FoundWorlds found)
     endResetModel();
     loadWorldsAsync();
 
-    m_watch.watchInside(found.otherFolders); // worlds may still be being copied into them
+    m_watch.watchInside(found.otherFolders); // other programs may still be copying worlds into them
     scanIfDue();
 }
 

@@ -10,8 +10,8 @@
 
 class QTreeView;
 
-/// The file tree in which players choose what to export of an instance. The files that they exclude are stored in the
-/// instance's folder, for all kinds of export.
+/// The file tree in which players choose what to export of an instance. The list of excluded files is stored in the
+/// instance's folder, and used by all kinds of export.
 class ExportFileTree
 {
 public:

@@ -61,7 +61,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    // CommunityHost.cpp: construction, signals, and the state that all parts show
+    // CommunityHost.cpp: construction, connections to signals, refreshing the home page and the header
     void createWorkspace();
     void connectHome();
     void connectServices();

@@ -43,7 +43,7 @@ void drawPanel(QPainter* painter, QStyleOptionViewItem row)
     row.showDecorationSelected = true; // otherwise some styles only highlight the text area
     if (!style->objectName().startsWith("windows"))
         style->drawPrimitive(QStyle::PE_PanelItemViewItem, &row, painter, row.widget);
-    else if (isSelected) // the selection of this style can be too light for the text
+    else if (isSelected) // Windows styles may draw a selection that is too light for the text
         painter->fillRect(row.rect, row.palette.highlight());
 }
 

@@ -68,7 +68,7 @@ bool SetupWizard::event(QEvent* event)
     return isHandled;
 }
 
-/// Keeps texts from being cut off: Qt ignores the needs of a page in a window with its own minimum size.
+/// Keeps texts from being cut off: when a window has a minimum size, Qt ignores that of the page in it.
 void SetupWizard::makeRoomForPage()
 {
     const QWidget* contents = currentPage();
