@@ -20,8 +20,8 @@ void UnsavedFiles::report(QObject* owner, const QString& path, std::function<voi
     if (!app)
         return;
     UnsavedFiles& all = *app->unsavedFiles();
-    const bool isKnown =
-        std::any_of(all.m_files.begin(), all.m_files.end(), [owner](const File& file) { return file.owner == owner; });
+    const bool isKnown = std::any_of(all.m_files.begin(), all.m_files.end(),
+                                     [&](const File& file) { return file.owner == owner && file.path == path; });
     if (!isKnown)
         all.m_files.push_back({owner, path, std::move(save)});
     if (!all.m_timer.isActive())

@@ -280,7 +280,7 @@ private slots:
         QVERIFY(launcher.secrets.m_items.isEmpty());
     }
 
-    void tellsOfSignInsThatAreNotKept()
+    void tellsOfWhatIsNotKept()
     {
         Launcher launcher;
         UnsavedFiles& unsaved = *launcher.services.unsavedFiles();
@@ -289,6 +289,14 @@ private slots:
         launcher.list.addAccount(signedIn("Steve", "1"));
         unsaved.retry();
         QCOMPARE(warnings, QList({QVariantList{QString()}}));
+        {
+            const FullDisk disk;
+            launcher.addOffline("Alex");
+            unsaved.retry();
+        }
+        QCOMPARE(warnings.value(1), QVariantList{path});
+        unsaved.retry();
+        QCOMPARE(savedRoot()["accounts"].toArray().size(), 2);
         launcher.secrets.m_unavailable = false;
         unsaved.retry();
         QCOMPARE(launcher.secrets.m_items.size(), 1);
