@@ -286,8 +286,9 @@ bool HttpMetaCache::isDownload(const QString& path, const QString& folder) const
 {
     return std::any_of(m_bases.begin(), m_bases.end(), [&](const Base& base) {
         const QString name = nameWithin(base.folder, path);
-        const bool isOnlyForDownloads = !name.isEmpty() && !nameWithin(folder, base.folder).isEmpty();
-        return isOnlyForDownloads || name.startsWith(linksFolder + '/') || base.entries.contains(name);
+        const bool isOnlyForDownloads = !nameWithin(folder, base.folder).isEmpty();
+        return !name.isEmpty() && // a damaged index can have an entry without a path
+               (isOnlyForDownloads || name.startsWith(linksFolder + '/') || base.entries.contains(name));
     });
 }
 

@@ -313,6 +313,21 @@ private slots:
         QTRY_COMPARE(filesOf(m_data->path("packs")),
                      QStringList({"links/2/new", fetchedAgain, "logos/a.png", "photos/own.png"}));
     }
+
+    void keepsThePlayersFilesDespiteADamagedIndex()
+    {
+        m_cache->addBase("java", m_data->path("packs/java"));
+        const MetaEntryPtr withoutPath = m_cache->staleEntry("java", "");
+        withoutPath->stale = false;
+        QVERIFY(m_cache->updateEntry(withoutPath));
+        const QStringList files = {"java/java.zip", "photos/own.png"};
+        makeFiles(m_data->path("packs"), files);
+        for (const QString& name : files)
+            setFileTime(m_data->path("packs/" + name), QDateTime::currentDateTime().addDays(-2));
+        m_cache->deleteOldFiles(m_data->path("packs"), {});
+        QTRY_VERIFY(!QFile::exists(m_data->path("packs/java/java.zip")));
+        QVERIFY(QFile::exists(m_data->path("packs/photos/own.png")));
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_HttpMetaCache)
