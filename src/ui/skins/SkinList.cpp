@@ -268,8 +268,12 @@ void SkinList::installSkins(const QStringList& files)
         installSkin(file);
 }
 
-QString SkinList::addFile(const QString& file, const QString& name)
+QString SkinList::addFile(const QString& file, QString name)
 {
+    while (name.startsWith('.')) // the list does not show hidden files
+        name.remove(0, 1);
+    if (name == "png")
+        name = "skin.png";
     const QString path = FS::isFileName(name) ? freePath(m_dir, name) : QString();
     if (path.isEmpty())
         return {};

@@ -30,9 +30,9 @@ public:
     /// Copies a file into the folder, under `name` or its own name. Returns an error message, or an empty text.
     QString installSkin(const QString& file, const QString& name = {});
     void installSkins(const QStringList& files);
-    /// Copies a file, which must be a skin, into the folder, under this name or the next free one. Returns the new
-    /// path, or an empty text when that failed.
-    QString addFile(const QString& file, const QString& name);
+    /// Copies a file, which must be a skin, into the folder, under this name or the next free one. Leaves out dots
+    /// at its start. Returns the new path, or an empty text when that failed.
+    QString addFile(const QString& file, QString name);
 
     /// These return -1 or null when there is no skin with this name.
     int getSkinIndex(const QString& key) const;

@@ -251,6 +251,11 @@ private slots:
         QCOMPARE(list->installSkin("a.b.png", "new.png"), "");
         QCOMPARE(list->addFile("a.b.png", "../up.png"), "");
         QCOMPARE(list->addFile("a.b.png", "x.png"), m_data->path("skins/x.png"));
+        for (const char* hidden : {"..dots.png", ".png"}) {
+            FS::write(hidden, picture());
+            QCOMPARE(list->installSkin(hidden), "");
+        }
+        QTRY_VERIFY(list->skin("dots") && list->skin("skin"));
     }
 
     void refusesOtherFiles_data()
