@@ -23,7 +23,7 @@ bool isWorthAnotherTry(const Net::NetRequest& failed)
 
 bool isRateLimited(const Net::NetRequest& failed)
 {
-    return failed.replyStatusCode() == 429;
+    return failed.isRateLimited();
 }
 
 bool isWorthRepeatingAtOnce(const Net::NetRequest& failed)

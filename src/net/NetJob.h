@@ -8,8 +8,8 @@
 #include <optional>
 
 /// Runs HTTP requests, a few at a time. When all have ended, repeats the failed ones: twice automatically, then as
-/// often as the player wants and the settings allow, but never after an HTTP 404. After a 429, a request with
-/// `AutoRetry` waits and retries by itself; the job only repeats it when the player wants that.
+/// often as the player wants and the settings allow, but never after an HTTP 404. A rate-limited request waits and
+/// retries by itself if it has `AutoRetry`; the job only repeats it when the player wants that.
 class NetJob : public ConcurrentTask
 {
     Q_OBJECT

@@ -117,6 +117,14 @@ int NetRequest::replyStatusCode() const
     return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : m_outcome.statusCode;
 }
 
+bool NetRequest::isRateLimited() const
+{
+    if (!m_reply)
+        return m_outcome.isRateLimited;
+    const int status = replyStatusCode();
+    return status == 429 || (status == 503 && m_reply->hasRawHeader("Retry-After"));
+}
+
 QString NetRequest::describeFailure() const
 {
     const QString host = m_url.host();
@@ -252,7 +260,7 @@ void NetRequest::finish(State state, const QString& reason)
     m_unzipper.reset();
     m_settling.reset();
     if (m_reply) {
-        m_outcome = {error(), errorString(), replyStatusCode()};
+        m_outcome = {error(), errorString(), replyStatusCode(), isRateLimited()};
         releaseReply();
     }
     m_state = state;
@@ -345,7 +353,7 @@ bool NetRequest::mustUnpack() const
 void NetRequest::downloadError(QNetworkReply::NetworkError code)
 {
     const bool timedOut = code == QNetworkReply::OperationCanceledError; // `abort` does not lead here
-    if (!timedOut && replyStatusCode() == 429 && m_options.testFlag(AutoRetry)) {
+    if (!timedOut && isRateLimited() && m_options.testFlag(AutoRetry)) {
         qCDebug(m_logCategory) << getUid().toString() << "Rate Limited!";
         handleAutoRetry(rateLimitWait());
         return;
@@ -371,7 +379,7 @@ void NetRequest::downloadError(QNetworkReply::NetworkError code)
         qCCritical(m_logCategory) << getUid().toString() << "Response from server:" << m_errorAnswer;
 }
 
-/// The pause after an HTTP 429, in seconds.
+/// The pause before the next attempt, in seconds.
 int NetRequest::rateLimitWait() const
 {
     constexpr qint64 longest = std::numeric_limits<int>::max();

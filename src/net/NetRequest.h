@@ -27,9 +27,9 @@ bool isApplicationError(QNetworkReply::NetworkError error);
 /// Whether the error is an internal one of the server.
 bool isServerError(QNetworkReply::NetworkError error);
 
-/// An HTTP request whose answer goes into a sink. Follows redirects. With `AutoRetry`, also waits and retries after an
-/// HTTP 429, so one run may take several attempts. The code that creates a request sets its URL and sink; the job that
-/// runs it sets the network.
+/// An HTTP request whose answer goes into a sink. Follows redirects. With `AutoRetry`, also waits and retries when it
+/// is rate-limited, so one run may take several attempts. The code that creates a request sets its URL and sink; the
+/// job that runs it sets the network.
 class NetRequest : public Task
 {
     Q_OBJECT
@@ -40,7 +40,7 @@ public:
     enum Option : quint32 {
         AcceptLocalFiles = 1, ///< succeed if the transfer fails, but the sink already has usable data
         MakeEternal = 2,      ///< a cached file never expires
-        AutoRetry = 4,        ///< after an HTTP 429, wait as requested and retry; fail if that is too long
+        AutoRetry = 4,        ///< when rate-limited, wait as requested and retry; fail if that is too long
         SkipSync = 8,         ///< don't sync to the disk, for files that are checked before each use
         SecretAnswer = 16,    ///< never log the answer, not even an error message
         MayBeRefused = 32,    ///< HTTP 4xx is expected: the request fails, but logs no error
@@ -64,6 +64,8 @@ public:
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
+    /// Whether the server has asked for a pause, with an HTTP 429 or with the "Retry-After" of a 503.
+    bool isRateLimited() const;
     /// The error message for the player. Contains only the host, while that of Qt has the whole URL.
     QString describeFailure() const;
 
@@ -100,6 +102,7 @@ private:
         QNetworkReply::NetworkError error = QNetworkReply::NoError;
         QString errorString;
         int statusCode = -1;
+        bool isRateLimited = false;
     };
 
     void beginAttempt();

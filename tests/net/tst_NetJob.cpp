@@ -169,6 +169,7 @@ private slots:
         QTest::newRow("well at last") << QList{Answer(500), Answer(500), Answer("x")} << 3 << true;
         QTest::newRow("never well") << QList{Answer(500)} << 3 << false;
         QTest::newRow("not there") << QList{Answer(404)} << 1 << false;
+        QTest::newRow("closed for a while") << QList{Answer(503).with("Retry-After", "600")} << 1 << false;
         QTest::newRow("gone meanwhile") << QList{Answer(500), Answer(404)} << 2 << false;
     }
 

@@ -318,6 +318,7 @@ private slots:
         QTest::newRow("no such time") << QList{reset("soon"), reset("-9"), reset(lastMinute), text} << QList{10, 20, 40}
                                       << -1;
         QTest::newRow("two times") << QList{after("5").with("X-Ratelimit-Reset", "61"), text} << QList{5} << -1;
+        QTest::newRow("closed for a while") << QList{Answer(503).with("Retry-After", "5"), text} << QList{5} << -1;
         QTest::newRow("not told") << QList{Answer(429)} << QList{10, 20, 40} << 80;
         QTest::newRow("too often") << QList{after("1")} << QList{1, 1, 1, 1} << 1;
     }
