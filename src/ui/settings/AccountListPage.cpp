@@ -208,6 +208,8 @@ void AccountListPage::on_actionManageSkins_triggered()
 
 void AccountListPage::manageSkinsOf(const MinecraftAccount::Ptr& account)
 {
+    if (findChild<SkinManageDialog*>()) // the player has clicked twice before the key store was open
+        return;
     const QPointer<AccountListPage> page(this);
     SkinManageDialog dialog(this, account);
     if (page)

@@ -133,6 +133,29 @@ private slots:
         QVERIFY(!m_page);
     }
 
+    void opensOneSkinManagerForTwoClicks()
+    {
+        const TemporaryData data;
+        const auto account = MinecraftAccount::createBlankMSA();
+        account->accountData()->msaToken.refreshToken = "secret";
+        m_accounts->addAccount(MinecraftAccount::loadFromJsonV3(account->saveToJson())); // as after a restart
+        open();
+        select(0);
+        m_secrets.m_unavailable = true;
+        m_secrets.m_playerAgrees = true;
+        qsizetype shown = 0;
+        MessageBoxAnswerer player;
+        player.expectDialog("Skin Upload", [&](QDialog&) {
+            const auto dialogs = m_page->findChildren<QDialog*>();
+            shown = dialogs.size();
+            for (QDialog* dialog : dialogs)
+                dialog->reject();
+        });
+        action("ManageSkins")->trigger();
+        action("ManageSkins")->trigger();
+        QCOMPARE(shown, 1);
+    }
+
     void makesRoomForTheStatus()
     {
         const auto account = MinecraftAccount::createBlankMSA();
