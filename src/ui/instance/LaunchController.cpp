@@ -43,13 +43,15 @@ bool supportsMicrosoft()
 }
 
 /// Returns why the player has to sign in again, with "%1" for the account's name. Empty for an account that can play.
-QString reasonToSignInAgain(AccountState state)
+QString reasonToSignInAgain(const MinecraftAccount& account)
 {
-    switch (state) {
+    switch (account.accountState()) {
     case AccountState::Errored:
         return LaunchController::tr("An error occurred while refreshing '%1'");
     case AccountState::Disabled:
-        return LaunchController::tr("The launcher's client identification has changed");
+        if (account.accountData()->msaClientId != AppServices::instance()->getMSAClientID())
+            return LaunchController::tr("The launcher's client identification has changed");
+        [[fallthrough]]; // the sign-in expired in an earlier run
     case AccountState::Expired:
         return LaunchController::tr("'%1' has expired and needs to be reauthenticated");
     case AccountState::Gone:
@@ -175,7 +177,7 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
 
     if (!waitFor(makeShared<KeyStoreOpening>(m_accountToUse)) || (needsRefresh(account) && !refreshAccount()))
         return LaunchDecision::Abort;
-    QString reason = reasonToSignInAgain(account.accountState());
+    QString reason = reasonToSignInAgain(account);
     if (!reason.isEmpty()) {
         reason.replace("%1", account.accountData()->profileName());
         return reauthenticateAccount(reason) ? LaunchDecision::Undecided : LaunchDecision::Abort;

@@ -512,11 +512,15 @@ void tst_LaunchController::signsInAgain()
     QCOMPARE(m_accounts->defaultAccount(), m_accounts->at(1));
 
     m_services->m_capabilities = AppServices::None; // a build without a client id cannot sign in
-    addAccount("Alex", AccountState::Disabled);
-    m_player->expect("Account refresh failed", QMessageBox::Ok);
-    start();
-    QCOMPARE(outcome(), "aborted");
-    QVERIFY(m_player->texts().last().endsWith(MSALoginDialog::noIdentifierText()));
+    const auto alex = addAccount("Alex", AccountState::Disabled);
+    for (const char* reason : {"'Alex' has expired", "The launcher's client identification has changed"}) {
+        m_player->expect("Account refresh failed", QMessageBox::Ok);
+        start();
+        QCOMPARE(outcome(), "aborted");
+        QVERIFY2(m_player->texts().last().startsWith(reason), qPrintable(m_player->texts().last()));
+        QVERIFY(m_player->texts().last().endsWith(MSALoginDialog::noIdentifierText()));
+        alex->accountData()->msaClientId = "another";
+    }
 }
 
 void tst_LaunchController::setsUpTheProfile_data()
