@@ -8,6 +8,8 @@
 
 #include <QSet>
 
+#include <algorithm>
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -23,11 +25,14 @@ struct UpdatedFiles
     QStringList added;
 
     QString path(const QString& file) const { return root.filePath(file); }
-    /// The temporary name of an old file, in the same folder, so that renaming it stays on the same disk.
-    QString pathAside(const QString& file) const
+    /// The path of the file itself: behind a link to a shared file, which an update writes to. It replaces other links.
+    QString target(const QString& file) const
     {
-        return path(file) + ".before-" + QFileInfo(stagingFolder).fileName();
+        const QFileInfo entry(path(file));
+        return entry.isSymLink() && entry.exists() ? entry.canonicalFilePath() : entry.filePath();
     }
+    /// The temporary name of an old file, in the same folder, so that renaming it stays on the same disk.
+    QString aside(const QString& path) const { return path + ".before-" + QFileInfo(stagingFolder).fileName(); }
 };
 
 /// The record of an unfinished update. While this file exists, `settle` restores the old version.
@@ -144,22 +149,37 @@ std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& s
     return UpdatedFiles{stagingFolder, root, filesUnder("old"), filesUnder("new")};
 }
 
+/// Whether another instance shares this file and the folders of the next version, as after a copy with links. Its list
+/// of components has to match the mods that it shares.
+bool isShared(const Plan& plan, const QString& file)
+{
+    const auto isLinked = [&plan](const QString& entry) {
+        return !entry.contains('/') && QFileInfo(plan.files.path(entry)).isSymLink();
+    };
+    return isLinked(file) && QFileInfo(plan.files.path(file)).isFile() &&
+           std::ranges::any_of(plan.next.folders, isLinked);
+}
+
 bool setAside(const Plan& plan, const QString& file)
 {
-    const QString path = plan.files.path(file);
+    const UpdatedFiles& files = plan.files;
+    const QString path = files.path(file);
     if (!isThere(path)) // just deleted, or listed twice, as on a case-insensitive disk
         return true;
-    const bool mayGo = !isFolder(path) || givesWay(path, plan.files.root, plan.obsolete);
-    if (mayGo && FS::move(path, plan.files.pathAside(file)))
-        return true;
-    qCritical() << "Could not remove" << path;
-    return false;
+    bool isAside = false;
+    if (isShared(plan, file)) // a copy, as the link needs its target until the new file replaces that
+        isAside = !FS::copyFile(path, files.aside(files.target(file)), {.overwrite = true});
+    else if (!isFolder(path) || givesWay(path, files.root, plan.obsolete))
+        isAside = FS::move(path, files.aside(path));
+    if (!isAside)
+        qCritical() << "Could not remove" << path;
+    return isAside;
 }
 
 bool putInPlace(const UpdatedFiles& files, const QString& file)
 {
     const std::error_code error =
-        FS::copyFile(files.stagingFolder + '/' + file, files.path(file), {.overwrite = true, .hardLink = true});
+        FS::copyFile(files.stagingFolder + '/' + file, files.target(file), {.overwrite = true, .hardLink = true});
     if (error)
         qCritical() << "Could not put" << files.path(file) << "in place:" << error.message().c_str();
     return !error;
@@ -213,12 +233,13 @@ bool putBack(const UpdatedFiles& files)
     }
     bool isWhole = true;
     for (const QString& file : files.old) {
-        if (!isThere(files.pathAside(file)))
+        const QString path = files.target(file);
+        if (!isThere(files.aside(path)))
             continue;
-        removeEmptyFolders(files.path(file));
-        if (FS::move(files.pathAside(file), files.path(file)))
+        removeEmptyFolders(path);
+        if (FS::move(files.aside(path), path))
             continue;
-        qCritical() << "Could not put back" << files.path(file);
+        qCritical() << "Could not put back" << path;
         isWhole = false;
     }
     return isWhole && QFile::remove(recordOfUpdate(files.stagingFolder));
@@ -228,7 +249,7 @@ bool deleteOld(const UpdatedFiles& files)
 {
     bool allDeleted = true;
     for (const QString& file : files.old)
-        allDeleted &= FS::deletePath(files.pathAside(file));
+        allDeleted &= FS::deletePath(files.aside(files.target(file)));
     return allDeleted && QFile::remove(recordOfCleanup(files.stagingFolder));
 }
 
@@ -255,7 +276,7 @@ bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanc
 {
     const UpdatedFiles files{stagingFolder, instanceRoot, {}, {}};
     const QString old = files.path(settingsFile);
-    const QString aside = files.pathAside(settingsFile);
+    const QString aside = files.aside(old);
     if (isThere(old) && !FS::move(old, aside))
         return false;
     if (putInPlace(files, settingsFile) && std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),

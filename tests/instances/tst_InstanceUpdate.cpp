@@ -14,6 +14,14 @@ struct Killed
 {
 };
 
+ReportProgress killedAfter(qsizetype count)
+{
+    return [count](const QString&, qint64 done, qint64) {
+        if (done == count)
+            throw Killed();
+    };
+}
+
 QStringList absolutePaths(QStringList files)
 {
     for (QString& file : files)
@@ -63,13 +71,9 @@ private slots:
         const QStringList before = listingOf(m_root);
         for (qsizetype last = 1; last <= next.size(); ++last) {
             makeFiles(m_staging, next);
-            const auto kill = [last](const QString&, qint64 done, qint64) {
-                if (done == last)
-                    throw Killed();
-            };
-            QVERIFY_THROWS_EXCEPTION(Killed,
-                                     InstanceUpdate::place(
-                                         m_staging, m_root, absolutePaths(obsolete), [] { return false; }, kill));
+            QVERIFY_THROWS_EXCEPTION(
+                Killed, InstanceUpdate::place(
+                            m_staging, m_root, absolutePaths(obsolete), [] { return false; }, killedAfter(last)));
             QVERIFY(listingOf(m_root) != before);
             QVERIFY(InstanceUpdate::settle(m_staging));
             QStringList restored = listingOf(m_root);
@@ -100,6 +104,42 @@ private slots:
         for (const QString& file : next)
             QCOMPARE(contentOf(m_root + '/' + file), file);
         QCOMPARE(contentOf("elsewhere/a"), "a");
+    }
+
+    /// The copy has links to the folders of the other instance, or folders of its own with a link for each file.
+    void updatesLinkedCopies_data()
+    {
+        QTest::addColumn<bool>("sharesFolders");
+        QTest::newRow("links to folders") << true;
+        QTest::newRow("links to files") << false;
+    }
+    void updatesLinkedCopies()
+    {
+        QFETCH(bool, sharesFolders);
+        makeInstance({});
+        makeFiles(m_data->path(), {"original/list", "original/game/mod"});
+        if (!sharesFolders)
+            makeFiles(m_root, {"game/"});
+        for (const QString entry : {"list", sharesFolders ? "game" : "game/mod"})
+            QVERIFY(QFile::link(m_data->path("original/" + entry), m_root + '/' + entry));
+        const QStringList before = listingOf(m_root);
+        const auto isIn = [](const QString& folder, const QString& source) {
+            return contentOf(folder + "/list") == source + "list" &&
+                   contentOf(folder + "/game/mod") == source + "game/mod";
+        };
+
+        makeFiles(m_staging, {"list", "game/mod", "instance.cfg"});
+        QVERIFY_THROWS_EXCEPTION(Killed, InstanceUpdate::place(
+                                             m_staging, m_root, {}, [] { return false; }, killedAfter(2)));
+        QVERIFY(isIn(m_root, ""));
+        QVERIFY(InstanceUpdate::settle(m_staging));
+        QCOMPARE(listingOf(m_root), before);
+        QVERIFY(isIn("original", "original/"));
+
+        QVERIFY(place({}).isDone && InstanceUpdate::finish(m_staging, m_root) && InstanceUpdate::settle(m_staging));
+        QVERIFY(isIn(m_root, ""));
+        QVERIFY(isIn("original", sharesFolders ? "" : "original/"));
+        QCOMPARE(filesOf("original"), QStringList({"game/mod", "list"}));
     }
 
     void namesWhatIsInTheWay_data()
