@@ -69,8 +69,14 @@ bool DisabledMods::disableAgain()
     bool areDisabled = true;
     const QJsonObject locations = std::exchange(m_locations, {});
     for (auto mod = locations.begin(); mod != locations.end(); ++mod) {
-        const QString location = managed.file(mod.key()).location;
-        const QString path = managed.resolveManagedPath(location.isEmpty() ? mod.value().toString() : location);
+        const QString newLocation = managed.file(mod.key()).location;
+        const QString location = newLocation.isEmpty() ? mod.value().toString() : newLocation;
+        const auto isRequiredThere = [&location](const ManagedFiles::File& file) {
+            return !file.isOptional && file.location == location;
+        };
+        if (std::ranges::any_of(managed.files(), isRequiredThere))
+            continue;
+        const QString path = managed.resolveManagedPath(location);
         const bool isEnabled = !path.isEmpty() && QFileInfo::exists(path);
         if (isEnabled && !QFile::rename(path, disabledName(path)))
             areDisabled = false;

@@ -21,7 +21,7 @@ public:
 
     /// Returns false on errors.
     bool enable();
-    /// Also finds files that an update has renamed. Returns false when a mod stays enabled.
+    /// Also finds files that an update has renamed. Skips mods that it has made required. Returns false on errors.
     bool disableAgain();
 
 private:

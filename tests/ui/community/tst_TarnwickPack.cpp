@@ -12,6 +12,7 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
+#include "ui/community/DisabledMods.h"
 #include "ui/community/TarnwickPack.h"
 
 #include <QApplication>
@@ -85,6 +86,7 @@ private slots:
     void takesAJavaOfTheLauncher();
     void goesThroughTheProxy();
     void tellsOfAModThatStaysEnabled();
+    void leavesARequiredModEnabled();
     void goesOnAfterALauncherThatWasKilled();
     void endsTheInstallerWithTheLauncher_data();
     void endsTheInstallerWithTheLauncher();
@@ -534,6 +536,16 @@ void tst_TarnwickPack::tellsOfAModThatStaysEnabled()
     QTRY_VERIFY(!m_pack->isBusy());
     QCOMPARE(m_pack->status(), "Could not restore disabled optional mods. Check the Mods tab before playing.");
     QCOMPARE(contentOf(game("mods/lamp.jar")), "a");
+}
+
+void tst_TarnwickPack::leavesARequiredModEnabled()
+{
+    addInstance();
+    DisabledMods mods(game());
+    QVERIFY(mods.enable());
+    FS::write(game("packwiz.json"), QByteArray(notes).replace("\"isOptional\": true", "\"isOptional\": false"));
+    QVERIFY(mods.disableAgain());
+    QCOMPARE(QDir(game("mods")).entryList(QDir::Files), QStringList("lamp.jar"));
 }
 
 void tst_TarnwickPack::goesOnAfterALauncherThatWasKilled()
