@@ -69,14 +69,17 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
     const QString name = format.stringProperty(QTextFormat::ImageName);
     const auto image = m_images.constFind(name);
     if (image == m_images.cend()) {
-        load(document, position, name);
+        load(document, name);
         return;
     }
-    if (rect.isEmpty()) {
-        if (!intrinsicSize(document, position, format).isEmpty()) // the image was loaded for another place in the text
-            layOutLater(document, position);
+    // The rectangle has the new size at once, while the text around it still has the old layout.
+    if (QSize& laidOut = m_laidOut[position]; laidOut != image->size) {
+        laidOut = image->size;
+        layOutLater(document, position);
         return;
     }
+    if (rect.isEmpty())
+        return;
     if (!image->pixels.isNull()) {
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
         painter->drawImage(rect, image->pixels);
@@ -84,12 +87,13 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
     const double scale = std::max(rect.width() / image->size.width(), rect.height() / image->size.height()) *
                          painter->device()->devicePixelRatioF();
     if (scale > image->scale && !image->isBeingRead)
-        readPixels(document, position, name, scale);
+        readPixels(document, name, scale);
 }
 
 void VariableSizedImageObject::flush()
 {
     m_images.clear();
+    m_laidOut.clear();
     m_firstChanged = -1;
     for (Task* task : findChildren<Task*>(Qt::FindDirectChildrenOnly)) {
         task->disconnect(this); // some tasks cannot be aborted any more
@@ -103,7 +107,7 @@ qint64 VariableSizedImageObject::memory() const
                            [](qint64 sum, const Image& image) { return sum + image.memory; });
 }
 
-void VariableSizedImageObject::load(QTextDocument* document, int position, const QString& name)
+void VariableSizedImageObject::load(QTextDocument* document, const QString& name)
 {
     Image& image = m_images[name];
     const QUrl url(name);
@@ -119,9 +123,9 @@ void VariableSizedImageObject::load(QTextDocument* document, int position, const
     auto* const job = new NetJob("Load Image: " + url.fileName(QUrl::FullyDecoded), app->network());
     job->setAskRetry(false);
     job->addNetAction(download);
-    connect(job, &Task::succeeded, this, [this, document, position, name, path = image.file] {
+    connect(job, &Task::succeeded, this, [this, document, name, path = image.file] {
         qDebug() << "Loaded resource at:" << path;
-        findSize(document, position, name);
+        findSize(document, name);
     });
     connect(job, &Task::failed, this, [path = image.file](const QString& reason) {
         qWarning() << "Failed resource at:" << path << "because:" << reason;
@@ -129,19 +133,19 @@ void VariableSizedImageObject::load(QTextDocument* document, int position, const
     start(job);
 }
 
-void VariableSizedImageObject::findSize(QTextDocument* document, int position, const QString& name)
+void VariableSizedImageObject::findSize(QTextDocument* document, const QString& name)
 {
     auto* const task = new WorkerTask<QSize>([file = m_images[name].file] {
         return ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::AlsoDrawings);
     });
-    connect(task, &Task::succeeded, this, [this, task, document, position, name] {
+    connect(task, &Task::succeeded, this, [this, task, document, name] {
         m_images[name].size = task->result();
-        layOutLater(document, position);
+        emit document->documentLayout()->update();
     });
     start(task);
 }
 
-void VariableSizedImageObject::readPixels(QTextDocument* document, int position, const QString& name, double scale)
+void VariableSizedImageObject::readPixels(QTextDocument* document, const QString& name, double scale)
 {
     Image& image = m_images[name];
     image.isBeingRead = true;
@@ -152,16 +156,14 @@ void VariableSizedImageObject::readPixels(QTextDocument* document, int position,
     const QSizeF bounds = QSizeF(image.size) * std::min(scale, std::sqrt(room / bytesPerPixel / pixels));
     auto* const task = new PictureTask(image.file, bounds.toSize().expandedTo({1, 1}));
     image.memory = qint64(bounds.width() * bounds.height()) * bytesPerPixel;
-    connect(task, &Task::succeeded, this, [this, task, document, position, name] {
+    connect(task, &Task::succeeded, this, [this, task, document, name] {
         Image& read = m_images[name];
         read.isBeingRead = false;
         if (!task->result().isNull())
             read.pixels = task->result();
         read.memory = read.pixels.sizeInBytes();
-        if (read.pixels.isNull()) {
+        if (read.pixels.isNull())
             read.size = {};
-            layOutLater(document, position);
-        }
         emit document->documentLayout()->update();
     });
     start(task);

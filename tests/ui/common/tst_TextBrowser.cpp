@@ -133,9 +133,10 @@ void tst_TextBrowser::keepsLinks()
 
 void tst_TextBrowser::loadsOnce()
 {
-    m_server->on("/a.png", Answer(testPicture(40, 30)).with("Cache-Control", "max-age=1000"));
+    m_server->on("/a.png", Answer(testPicture(40, 150)).with("Cache-Control", "max-age=1000"));
     show(QString("<img src='%1'><p>text</p><img src='%1'><img>").arg(address("/a.png")));
-    QTRY_COMPARE(imageSizes().mid(0, 2), QList({QSizeF(40, 30), QSizeF(40, 30)}));
+    QTRY_COMPARE(imageSizes().mid(0, 2), QList({QSizeF(40, 150), QSizeF(40, 150)}));
+    QTRY_VERIFY(m_page->document()->size().height() > 300); // each has its room
     QCOMPARE(m_server->hits("/a.png"), 1);
 }
 
@@ -165,7 +166,7 @@ void tst_TextBrowser::inLongText()
     const double height = m_page->document()->size().height();
     show(paragraph + image + paragraph.repeated(59));
     QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
-    QVERIFY(m_page->document()->size().height() > height);
+    QTRY_VERIFY(m_page->document()->size().height() > height);
 }
 
 void tst_TextBrowser::failure()
