@@ -290,6 +290,8 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
         if (linked->isCustom())
             continue;
         const Meta::Require* requirement = Meta::findRequirement(requirements, linked->getID());
+        if (requirement && component->getVersion() == action.oldVersion) // the player has taken the change back
+            continue;
         QString version;
         if (requirement)
             version = requirement->equals.isEmpty() ? requirement->suggests : requirement->equals;

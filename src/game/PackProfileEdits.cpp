@@ -226,12 +226,9 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     if (std::holds_alternative<UpdateActionLatestRecommendedCompatible>(component->getUpdateAction()))
         component->clearUpdateAction(); // the player has chosen a version now
     if (important) {
-        const UpdateAction action = component->getUpdateAction();
-        const auto* unfinished = std::get_if<UpdateActionImportantChanged>(&action);
-        if (!unfinished)
+        // Otherwise linked components have not followed the last change yet.
+        if (!std::holds_alternative<UpdateActionImportantChanged>(component->getUpdateAction()))
             component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
-        else if (unfinished->oldVersion == version) // linked components have not followed yet
-            component->clearUpdateAction();
         resolve(Net::Mode::Online);
     }
     return true;

@@ -236,7 +236,7 @@ private slots:
     {
         m_tree.add("game", "1", needs({"relic"}));
         m_tree.add("relic", "1");
-        for (const char* version : {"1", "1.1", "3"})
+        for (const char* version : {"1", "1.1", "2", "3"})
             m_tree.add("loader", version, needs({QString("game == ") + version[0]}));
         m_tree.add("game", "2");
         m_tree.add("game", "3");
@@ -256,6 +256,13 @@ private slots:
         QVERIFY(list().setComponentVersion("game", "1", true));
         QCOMPARE(m_game->waitForComponents(), "");
         QCOMPARE(list().getComponentVersion("loader"), "1");
+        QCOMPARE(list().getComponent("relic")->getProblemSeverity(), ProblemSeverity::None);
+
+        failToChange("2");
+        QVERIFY(list().setComponentVersion("loader", "2"));
+        QVERIFY(list().setComponentVersion("game", "1", true));
+        QCOMPARE(m_game->waitForComponents(), "");
+        QCOMPARE(list().getComponentVersion("loader"), "1.1");
 
         failToChange("2");
         failToChange("3");
