@@ -299,12 +299,17 @@ bool TranslationsModel::installAppTexts(const LanguageEntry& language)
     switch (language.localFileKind) {
     case LanguageEntry::LocalFileKind::None:
         return false;
-    case LanguageEntry::LocalFileKind::Qm:
+    case LanguageEntry::LocalFileKind::Qm: {
+        // Not loaded by name: Qt would map the file into memory, and crash when a translator overwrites it.
+        QFile file(m_folder.filePath(compiledPrefix + language.key + ".qm"));
+        m_appTexts = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         translator = std::make_unique<QTranslator>();
-        if (!translator->load(compiledPrefix + language.key, m_folder.path()))
+        if (!translator->load(reinterpret_cast<const uchar*>(m_appTexts.constData()), int(m_appTexts.size()),
+                              m_folder.path()))
             return false;
         qDebug() << "Loading Application Language File for" << language.key << "...";
         break;
+    }
     case LanguageEntry::LocalFileKind::Po:
         qDebug() << "Loading Application Language File for" << language.key << "...";
         translator = std::make_unique<POTranslator>(FS::PathCombine(m_folder.path(), language.key + ".po"));

@@ -75,6 +75,7 @@ private:
     QString m_selectedKey;
     bool m_noLanguageChosen = false;
     std::unique_ptr<QTranslator> m_qtTranslator;
+    QByteArray m_appTexts; ///< used by `m_appTranslator`
     std::unique_ptr<QTranslator> m_appTranslator;
 
     NetJob::Ptr m_indexJob;

@@ -163,6 +163,18 @@ private slots:
         QVERIFY(!log.contains("NetJob"));
     }
 
+    void keepsItsTextsWhileTheirFileIsOverwritten()
+    {
+        m_launcher->publish("fr", "un");
+        m_launcher->keepIndex();
+        FS::write("translations/bwr_fr.qm", compiledFile("un"));
+        const auto model = m_launcher->start();
+        QVERIFY(model->selectLanguage("fr"));
+        QFile file("translations/bwr_fr.qm");
+        QVERIFY(file.open(QIODevice::WriteOnly)); // empties the file
+        QCOMPARE(translated(), "un");
+    }
+
     void waitsForTheIndexThatHasItsLanguage()
     {
         FS::write("translations/index_v2.json", "<html>");
