@@ -194,7 +194,7 @@ void ServersModel::refreshStatus()
     const int width = AppServices::instance()->settings()->get("NumberOfConcurrentTasks").toInt();
     m_currentQuery = std::make_unique<ConcurrentTask>("Query servers status", width);
     for (int row = 0; row < rowCount(); ++row) {
-        setOnlinePlayers(row, {});
+        m_entries[row].onlinePlayers.reset();
         const MinecraftTarget target = m_entries[row].target();
         const auto ping = makeShared<ServerPingTask>(target.address, target.port);
         connect(ping.get(), &Task::finished, m_currentQuery.get(), [this, row, ping = ping.get()] {
@@ -203,6 +203,8 @@ void ServersModel::refreshStatus()
         });
         m_currentQuery->addTask(ping);
     }
+    if (rowCount() > 0) // a single signal, as views measure many rows after each
+        emit dataChanged(index(0, OnlineColumn), index(rowCount() - 1, OnlineColumn));
     m_currentQuery->start();
 }
 

@@ -10,6 +10,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -258,6 +259,16 @@ private slots:
         m_model->refreshStatus();
         QTRY_COMPARE(online(10), -1);
         QCOMPARE(online(9), "...");
+    }
+
+    void refreshesAllRowsAtOnce()
+    {
+        writeServers({"a", "b", "c"});
+        openPage();
+        QSignalSpy changes(m_model.get(), &QAbstractItemModel::dataChanged);
+        m_model->refreshStatus();
+        QCOMPARE(changes.size(), 1); // more would block the window for seconds in a list of thousands
+        QCOMPARE(changes[0][1].toModelIndex().row(), 2);
     }
 
     void showsIcons_data()

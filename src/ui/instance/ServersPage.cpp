@@ -52,6 +52,7 @@ void ServersPage::setUpList()
     view->setItemDelegate(new ServerDelegate(view));
     view->setModel(m_model);
     view->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    view->header()->setResizeContentsPrecision(100); // measures fewer rows after each server's answer
     view->header()->setSectionResizeMode(ServersModel::NameColumn, QHeaderView::Stretch);
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &ServersPage::updateState);
     connect(m_model, &QAbstractItemModel::modelReset, this, &ServersPage::updateState);
