@@ -365,13 +365,11 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     const QString newId = QFileInfo(newRoot).fileName();
     InstanceList* instances = AppServices::instance()->instances();
     const QString group = instances->getInstanceGroup(oldId);
-    if (!group.isEmpty())
-        instances->setInstanceGroup(oldId, {});
+    instances->setInstanceGroup(oldId, {});
     const QString openPage = openPageOf(oldId); // the window closes with the old instance
     const bool isSelected = self && m_selected == instance;
     instances->loadList();
-    if (!group.isEmpty())
-        instances->setInstanceGroup(newId, group);
+    instances->setInstanceGroup(newId, group); // also an empty one: a deleted folder of this name may have had a group
     if (self && isSelected)
         selectInstance(newId);
     if (!openPage.isNull()) {

@@ -209,18 +209,24 @@ private slots:
 
     void renamesTheFolderOfTheInstanceThatWasEdited_data()
     {
+        QTest::addColumn<QString>("group");
         QTest::addColumn<bool>("vanishes");
         QTest::addColumn<QStringList>("folders");
-        QTest::newRow("there") << false << QStringList({"Other", "Pack"});
-        QTest::newRow("gone meanwhile") << true << QStringList("Other");
+        QTest::newRow("in a group") << "Group" << false << QStringList({"Other", "Pack"});
+        QTest::newRow("in none") << "" << false << QStringList({"Other", "Pack"});
+        QTest::newRow("gone meanwhile") << "Group" << true << QStringList("Other");
     }
     void renamesTheFolderOfTheInstanceThatWasEdited()
     {
+        QFETCH(QString, group);
         QFETCH(bool, vanishes);
-        m_services->addInstances({"Old", "Other"});
+        m_services->addInstances({"Old", "Other", "Pack"});
         InstanceList* instances = m_services->instances();
         for (const char* id : {"Old", "Other"})
-            instances->setInstanceGroup(id, "Group");
+            instances->setInstanceGroup(id, group);
+        instances->setInstanceGroup("Pack", "Group of a folder that was removed by hand");
+        QDir(m_services->path("instances/Pack")).removeRecursively();
+        instances->loadList();
         open();
         auto* view = find<InstanceView>();
         emit instances->instanceSelectRequest("Old");
@@ -240,7 +246,7 @@ private slots:
         QTEST(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot), "folders");
         if (!vanishes) {
             QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "Other");
-            QCOMPARE(instances->getInstanceGroup("Pack"), "Group");
+            QCOMPARE(instances->getInstanceGroup("Pack"), group);
             QCOMPARE(m_services->m_instanceWindowsShown,
                      (QList{std::pair(instances->getInstanceById("Pack"), QString("notes"))}));
         }
