@@ -5,6 +5,7 @@
 #include "core/Commandline.h"
 #include "core/Json.h"
 #include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
 
 #include <QDir>
 #include <QUuid>
@@ -272,6 +273,16 @@ void BaseInstance::setLaunchTask(std::unique_ptr<LaunchTask> task)
         m_launchTask.release()->deleteLater();
     m_launchTask = std::move(task);
     emit launchTaskChanged(m_launchTask.get());
+}
+
+void BaseInstance::adoptLaunch(const BaseInstance& former)
+{
+    if (!former.m_launchTask)
+        return;
+    const auto log = former.m_launchTask->getLogModel();
+    log->setGameFolder(gameRoot());
+    setLaunchTask(LaunchTask::createEnded(this, log));
+    setLastLaunchFailed(former.m_lastLaunchFailed);
 }
 
 void BaseInstance::setLastLaunchFailed(bool failed)

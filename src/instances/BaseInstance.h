@@ -98,6 +98,8 @@ public:
     bool isInUse() const { return m_isRunning || m_isBeingUpdated; }
     /// The latest launch, even after it has ended. Null when there was none.
     LaunchTask* getLaunchTask() const { return m_launchTask.get(); }
+    /// Takes over the log and the result of the latest launch from the object that had the former path of the folder.
+    void adoptLaunch(const BaseInstance& former);
     bool lastLaunchFailed() const { return m_lastLaunchFailed; }
     void setLastLaunchFailed(bool failed) override;
     const RuntimeContext& runtimeContext() const { return m_runtimeContext; }

@@ -221,8 +221,12 @@ void InstanceList::followFolder()
     }
     m_groups.load();
     std::vector<std::unique_ptr<BaseInstance>> newInstances;
-    for (const QString& id : newIds)
-        newInstances.push_back(loadInstance(id));
+    for (const QString& id : newIds) {
+        const auto& instance = newInstances.emplace_back(loadInstance(id));
+        const BaseInstance* former = getInstanceById(instance->uuid());
+        if (former && !former->hasItsFolder()) // the folder was renamed
+            instance->adoptLaunch(*former);
+    }
 
     removeInstances(rows.values());
     if (newInstances.empty())

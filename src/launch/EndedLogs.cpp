@@ -18,7 +18,7 @@ QString endedLogFile(int part)
 QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 {
     if (!gameFolder.exists()) // the instance has just been deleted
-        return "The instance is gone.";
+        return gameFolder.path() + " is gone.";
     const QByteArray text = log.toUtf8();
     int part = 0;
     try {
@@ -43,7 +43,8 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 void EndedLogs::add(LogModel* log, const QString& gameFolder)
 {
     m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // the launch ended without a new log
-    m_logs.prepend({log, gameFolder});
+    log->setGameFolder(gameFolder);
+    m_logs.prepend({log});
     for (EndedLog& known : m_logs)
         known.hasFailed = false;
     limit();
@@ -67,7 +68,7 @@ void EndedLogs::limit()
 
     const LogModel& log = *oldest->model;
     m_saving = makeShared<FallibleTask>(
-        std::bind_front(&saveEndedLog, log.toPlainText(), log.getMaxLines(), QDir(oldest->gameFolder)));
+        std::bind_front(&saveEndedLog, log.toPlainText(), log.getMaxLines(), QDir(log.gameFolder())));
     connect(m_saving.get(), &Task::finished, this, [this, log = *oldest] { saved(log); });
     m_saving->start();
 }
@@ -76,7 +77,7 @@ void EndedLogs::saved(const EndedLog& log)
 {
     const Task::Ptr task = std::exchange(m_saving, nullptr);
     if (!task->wasSuccessful()) {
-        qWarning() << "Could not save the log of a game in" << log.gameFolder << ':' << task->failReason();
+        qWarning() << "Could not save the log of a game:" << task->failReason();
         for (EndedLog& other : m_logs)
             other.hasFailed |= other.model == log.model;
     } else if (log.model && !log.model->isShown()) { // a window may have opened meanwhile

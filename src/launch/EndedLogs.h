@@ -25,7 +25,6 @@ private:
     struct EndedLog
     {
         QPointer<LogModel> model;
-        QString gameFolder;
         bool hasFailed = false; ///< could not be saved; retried when the next game ends
     };
 

@@ -15,6 +15,14 @@ std::unique_ptr<LaunchTask> LaunchTask::create(LaunchHost* instance)
     return std::unique_ptr<LaunchTask>(new LaunchTask(instance));
 }
 
+std::unique_ptr<LaunchTask> LaunchTask::createEnded(LaunchHost* instance, shared_qobject_ptr<LogModel> log)
+{
+    std::unique_ptr<LaunchTask> launch(new LaunchTask(instance));
+    launch->m_logModel = std::move(log);
+    launch->m_launchState = State::Finished;
+    return launch;
+}
+
 LaunchTask::~LaunchTask()
 {
     // Deletes the steps now, not from the event loop, as a step uses its launch on any output of its process.

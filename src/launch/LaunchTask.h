@@ -29,6 +29,8 @@ public:
 
     /// Creates a launch, and marks the instance as running.
     static std::unique_ptr<LaunchTask> create(LaunchHost* instance);
+    /// Creates an ended launch, which only has a log.
+    static std::unique_ptr<LaunchTask> createEnded(LaunchHost* instance, shared_qobject_ptr<LogModel> log);
     ~LaunchTask() override;
 
     void appendStep(shared_qobject_ptr<LaunchStep> step) { m_steps.append(std::move(step)); }

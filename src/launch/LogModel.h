@@ -24,6 +24,9 @@ public:
     QString toPlainText() const;
     MessageLevel previousLevel() const;
 
+    /// The folder of the game that has ended, for `EndedLogs`.
+    QString gameFolder() const { return m_gameFolder; }
+    void setGameFolder(const QString& folder) { m_gameFolder = folder; }
     /// Whether a view follows the log.
     bool isShown() const;
     /// Clears the log after it was saved to a file, whose path is relative to the game's folder.
@@ -67,6 +70,7 @@ private:
     int m_numLines = 0;
     bool m_stopOnOverflow = false;
     QString m_overflowMessage = QStringLiteral("OVERFLOW");
+    QString m_gameFolder;
     QString m_movedTo;
     bool m_suspended = false;
     bool m_lineWrap = true;

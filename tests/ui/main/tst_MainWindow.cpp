@@ -2,11 +2,14 @@
 #include "ui/main/MainWindow.h"
 
 #include "MainWindowServices.h"
+#include "accounts/AuthSession.h"
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/MarkingTranslator.h"
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/Widgets.h"
+#include "launch/LaunchTask.h"
+#include "launch/LogModel.h"
 #include "ui/common/WideBar.h"
 #include "ui/instance/InstanceWindow.h"
 #include "ui/main/InstanceView.h"
@@ -227,6 +230,9 @@ private slots:
         instances->setInstanceGroup("Pack", "Group of a folder that was removed by hand");
         QDir(m_services->path("instances/Pack")).removeRecursively();
         instances->loadList();
+        auto* game = static_cast<MinecraftInstance*>(instances->getInstanceById("Old"));
+        game->createLaunchTask(std::make_shared<AuthSession>(), nullptr)->onLogLine("played");
+        game->setRunning(false);
         open();
         auto* view = find<InstanceView>();
         emit instances->instanceSelectRequest("Old");
@@ -247,6 +253,9 @@ private slots:
         if (!vanishes) {
             QCOMPARE(view->currentIndex().data(InstanceList::InstanceIdRole), "Other");
             QCOMPARE(instances->getInstanceGroup("Pack"), group);
+            const auto log = instances->getInstanceById("Pack")->getLaunchTask()->getLogModel();
+            QCOMPARE(rowsOf(*log), QStringList("played"));
+            QCOMPARE(log->gameFolder(), instances->getInstanceById("Pack")->gameRoot());
             QCOMPARE(m_services->m_instanceWindowsShown,
                      (QList{std::pair(instances->getInstanceById("Pack"), QString("notes"))}));
         }
