@@ -27,8 +27,7 @@ LogPage::LogPage(BaseInstance* instance, QWidget* parent) : QWidget(parent), m_u
     connect(m_ui->btnClear, &QPushButton::clicked, this, &LogPage::on_btnClear_clicked);
     connect(m_ui->btnOtherLogs, &QPushButton::clicked, this, &LogPage::on_btnOtherLogs_clicked);
 
-    if (LaunchTask* task = instance->getLaunchTask())
-        setInstanceLaunchTaskChanged(task, true);
+    setInstanceLaunchTaskChanged(instance->getLaunchTask(), true);
     connect(instance, &BaseInstance::launchTaskChanged, this, &LogPage::onInstanceLaunchTaskChanged);
 }
 
@@ -49,6 +48,8 @@ void LogPage::setInstanceLaunchTaskChanged(LaunchTask* task, bool initial)
     const shared_qobject_ptr<LogModel> previous = std::exchange(m_model, task ? task->getLogModel() : nullptr);
     m_movedTo = m_model ? m_model->movedTo() : QString();
     m_ui->btnOtherLogs->setVisible(!m_movedTo.isEmpty());
+    for (QPushButton* button : {m_ui->btnCopy, m_ui->btnPaste, m_ui->btnClear})
+        button->setEnabled(m_model && m_movedTo.isEmpty());
     if (!m_movedTo.isEmpty()) {
         m_model.reset();
         m_display->showText(tr("To save memory, the launcher has put the log of this game into the file %1.\n"

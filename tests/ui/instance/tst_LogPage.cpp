@@ -71,6 +71,25 @@ private slots:
         QTRY_COMPARE(shown(), "goes on\n");
     }
 
+    void greysButtonsWithoutALog()
+    {
+        const auto areEnabled = [this](bool enabled) {
+            const QList<const char*> names{"btnCopy", "btnPaste", "btnClear"};
+            return std::all_of(names.begin(), names.end(), [=, this](const char* name) {
+                return m_page->findChild<QAbstractButton*>(name)->isEnabled() == enabled;
+            });
+        };
+        openPage();
+        QVERIFY(areEnabled(false));
+        m_game->prepareLaunch().getLogModel()->moveTo("logs/a.log");
+        QVERIFY(areEnabled(true));
+        openPage();
+        QVERIFY(areEnabled(false));
+        QVERIFY(shown().contains("logs/a.log"));
+        m_game->prepareLaunch();
+        QVERIFY(areEnabled(true));
+    }
+
     void givesLinesTheirLook()
     {
         m_game->set("ConsoleFontSize", "large");
