@@ -4,21 +4,25 @@
 #include "appearance/CatPack.h"
 #include "appearance/ITheme.h"
 #include "core/AppServices.h"
+#include "core/BuildConfig.h"
 #include "core/Exception.h"
 #include "core/ForeignPicture.h"
 #include "core/IniText.h"
 #include "core/SettingsObject.h"
 
 #include <QApplication>
+#include <QCryptographicHash>
 #include <QIcon>
 #include <QWidget>
 #include <QtConcurrentFilter>
+#include <QtConcurrentMap>
 
 #include <algorithm>
 
 namespace {
 
 const QString indexName = "/index.theme";
+const QStringList iconFiles = {"*.png", "*.svg", "*.svgz", "*.xpm"};
 
 /// Returns nothing when the file has values that are not strings. Qt reads it with QSettings, which deserialises them,
 /// and small ones can exhaust the memory or the stack.
@@ -32,10 +36,29 @@ std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
     return {};
 }
 
+/// Returns another text after any change of the icons, and in another version of the launcher, which may check more.
+QString stateOfIcons(const QStringList& folders)
+{
+    const auto stateOf = [](const QString& folder) {
+        QCryptographicHash state(QCryptographicHash::Sha256);
+        for (const QFileInfo& file :
+             QFileInfoList{QFileInfo(folder)} + QDir(folder).entryInfoList(iconFiles, QDir::Files | QDir::System)) {
+            // Not the modification time, which an archive can set.
+            const qint64 changed = file.metadataChangeTime().toMSecsSinceEpoch();
+            const QStringList values{file.filePath(), QString::number(file.size()), QString::number(changed)};
+            state.addData(values.join('/').toUtf8() + '/');
+        }
+        return state.result();
+    };
+    const auto states = QtConcurrent::blockingMapped<QByteArrayList>(folders, stateOf);
+    const QByteArray all = BuildConfig.versionString().toUtf8() + states.join();
+    return QCryptographicHash::hash(all, QCryptographicHash::Sha256).toHex();
+}
+
 /// Checks the icons in parallel: large themes have a hundred thousand, and the start of the launcher waits.
 bool holdsHarmlessIcons(const QString& folder)
 {
-    QStringList icons = QDir(folder).entryList({"*.png", "*.svg", "*.svgz", "*.xpm"}, QDir::Files | QDir::System);
+    QStringList icons = QDir(folder).entryList(iconFiles, QDir::Files | QDir::System);
     QtConcurrent::blockingFilter(
         icons, [&folder](const QString& icon) { return !ForeignPicture::isHarmless(folder + '/' + icon); });
     if (!icons.isEmpty())
@@ -105,12 +128,12 @@ bool ThemeManager::setIconTheme(const QString& id)
 }
 
 /// Checks all icons that Qt would load from the players' folder, for this theme and those that it falls back to. Qt
-/// itself loads them without any check.
+/// itself loads them without any check. Icons that are unchanged since the last check are not read again.
 bool ThemeManager::isHarmless(const QString& iconTheme) const
 {
     const QString folder = m_iconThemesFolder.path() + '/';
     QStringList themes = {iconTheme, "hicolor", QIcon::fallbackThemeName()};
-    QSet<QString> iconFolders; // canonical, as many folders are links for high-DPI screens
+    QStringList iconFolders; // canonical, as many folders are links for high-DPI screens
     for (qsizetype i = 0; i < themes.size(); ++i) {
         const QString theme = themes[i];
         if (theme.contains('/')) {
@@ -130,7 +153,7 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
         for (const QString& key : index->keys()) {
             const QString size = "/Size";
             if (key.endsWith(size))
-                iconFolders.insert(QFileInfo(folder + theme + '/' + key.chopped(size.size())).canonicalFilePath());
+                iconFolders.append(QFileInfo(folder + theme + '/' + key.chopped(size.size())).canonicalFilePath());
         }
         for (const QString& parent : index->value("Icon Theme/Inherits").toStringList()) {
             if (!themes.contains(parent))
@@ -138,8 +161,18 @@ bool ThemeManager::isHarmless(const QString& iconTheme) const
         }
         QFile::remove(folder + theme + "/icon-theme.cache"); // an optional cache, which can put Qt into an endless loop
     }
-    iconFolders.remove({}); // the empty path of missing folders
-    return std::all_of(iconFolders.cbegin(), iconFolders.cend(), holdsHarmlessIcons);
+    iconFolders.removeAll({}); // the empty path of missing folders
+    iconFolders.removeDuplicates();
+
+    SettingsObject* const settings = AppServices::instance()->settings();
+    const QString state = stateOfIcons(iconFolders);
+    if (settings->get("CheckedIcons") == state)
+        return true;
+    qDebug() << "[Theme] Checking the icons of" << iconTheme;
+    if (!std::all_of(iconFolders.cbegin(), iconFolders.cend(), holdsHarmlessIcons))
+        return false;
+    settings->set("CheckedIcons", state);
+    return true;
 }
 
 QList<const IconTheme*> ThemeManager::getValidIconThemes() const

@@ -169,6 +169,29 @@ private slots:
         QCOMPARE(QIcon::themeName(), "flat");
     }
 
+    void checksIconsAgainOnceTheyHaveChanged()
+    {
+        const QString path = "iconthemes/mine/scalable/a.svg";
+        const QByteArray hostile = "<svg><image width='9' height='9' href='/dev/ptmx'/></svg>";
+        addIconTheme("mine", "Name=Mine\n[scalable]\nSize=48\n");
+        FS::write(path, QByteArray(hostile).replace("href", "name"));
+        for (const bool isChecked : {true, false}) {
+            LogCapture log;
+            QVERIFY(ThemeManager().setIconTheme("mine"));
+            QCOMPARE(log.contains("[Theme] Checking the icons of \"mine\""), isChecked);
+        }
+
+        const QFileInfo checked(path);
+        const QDateTime changed = checked.metadataChangeTime();
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        do // the file system's clock is coarse
+            QVERIFY(file.seek(0) && file.write(hostile) == checked.size() && file.flush());
+        while (QFileInfo(path).metadataChangeTime() == changed);
+        QVERIFY(file.setFileTime(checked.lastModified(), QFileDevice::FileModificationTime));
+        QVERIFY(!ThemeManager().setIconTheme("mine"));
+    }
+
     void findsCatPacksOfPlayers()
     {
         for (const char* file : {"night.sky.gif", "night.png", "notes.txt", "pumbrel.png", "winter/a.png",
