@@ -53,13 +53,11 @@ void AutoInstallJava::executeTask()
 
     using Self = AutoInstallJava;
     if (!global.get("AutomaticJavaDownload").toBool())
-        m_sources = {&Self::takeListedJava, &Self::searchJava};
+        m_sources = {&Self::searchJava};
     else if (m_mode == Net::Mode::Online)
-        m_sources = {&Self::takeManagedJava, &Self::downloadManagedJava, &Self::takeListedJava, &Self::searchJava,
-                     &Self::takeDefaultJava};
+        m_sources = {&Self::takeManagedJava, &Self::downloadManagedJava, &Self::searchJava, &Self::takeDefaultJava};
     else
-        m_sources = {&Self::takeManagedJava, &Self::takeListedJava, &Self::searchJava, &Self::takeDefaultJava,
-                     &Self::downloadManagedJava};
+        m_sources = {&Self::takeManagedJava, &Self::searchJava, &Self::takeDefaultJava, &Self::downloadManagedJava};
     tryNextSource();
 }
 

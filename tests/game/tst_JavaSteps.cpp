@@ -278,6 +278,10 @@ private slots:
         QCOMPARE(run<AutoInstallJava>(), "");
         QCOMPARE(own("JavaPath"), fitting.path());
         QVERIFY(log().startsWith("3 The automatic Java mechanism detected a 32-bit installation of Java."));
+
+        const FakeJava updated("java/c/bin/java", properties("25"));
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(own("JavaPath"), newest.path());
     }
 
     void downloadsJava_data()
@@ -374,12 +378,8 @@ private slots:
         offerJava({17, 21}, "archive");
         m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
         const FakeJava fitting("java/a/bin/java", properties("17"));
-        for (int launch = 0; launch < 2; ++launch) {
-            own("OverrideJavaLocation", false);
-            QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
-            QCOMPARE(own("JavaPath"), fitting.path());
-            QCOMPARE(QFile::remove(fitting.path() + ".arguments"), launch == 0); // run once, to read its version
-        }
+        QCOMPARE(run<AutoInstallJava>(Net::Mode::Offline), "");
+        QCOMPARE(own("JavaPath"), fitting.path());
         QCOMPARE(m_server->requests().size(), 0);
 
         QVERIFY(QFile::remove(fitting.path()));
