@@ -52,7 +52,10 @@ QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& en
         ofInstance.insert(name, env.value(name));
     }
     const bool isQuoted = matches(command, R"(.*["']\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\})["'].*)"); // one argument
-    const QStringList words = split(expandVariables(command, ofPlayer));
+    // The braces keep the name apart from the value that replaces the next variable, as in "$INST_ID$MINE".
+    static const QRegularExpression nameBeforeVariable(R"(\$(INST_\w+)(?=\$))");
+    const QString separated = QString(command).replace(nameBeforeVariable, R"(${\1})");
+    const QStringList words = split(expandVariables(separated, ofPlayer));
     QStringList filled;
     for (qsizetype i = 0; i < words.size(); ++i) {
         if (const qsizetype shell = findShellOf(words, i); shell >= 0) {

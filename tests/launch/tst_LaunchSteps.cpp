@@ -42,6 +42,8 @@ private slots:
             {"java ${INST_JAVA_ARGS} x", {"java", "-Xms1m", "-Dx=a b", "x"}},
             {R"(run.sh "$INST_JAVA_ARGS" x)", {"run.sh", R"(-Xms1m "-Dx=a b")", "x"}},
             {"$MINE $INST_NAME", {"nice", "-n5", name}},
+            {"$INST_DIR$MINE", {"/My Packs/1nice", "-n5"}},
+            {R"(sh -c "echo $INST_DIR$MINE")", {"sh", "-c", "echo ${INST_DIR}nice -n5"}},
             {R"(sh -c "$MINE echo $INST_NAME $INST_JAVA_ARGS")",
              {"sh", "-c", "nice -n5 echo $INST_NAME $INST_JAVA_ARGS"}},
             {"/bin/bash -eo pipefail -lc -- $INST_NAME $INST_NAME",
