@@ -88,8 +88,10 @@ void JavaPage::on_removeJavaButton_clicked()
 {
     const auto runtime = std::dynamic_pointer_cast<JavaInstall>(m_ui->managedJavaList->selectedVersion());
     const QFileInfo entry = runtime ? managedEntryOf(runtime->path) : QFileInfo();
-    if (entry.fileName().isEmpty())
+    if (entry.fileName().isEmpty()) { // the player has deleted the folder
+        loadList();
         return;
+    }
     if (!CustomMessageBox::confirm(
             this, tr("Confirm Deletion"),
             tr("You are about to remove  the Java installation named \"%1\".\nAre you sure?").arg(entry.fileName()),

@@ -81,6 +81,11 @@ private slots:
         }
         QCOMPARE(QDir("java").entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList({"failing", "half", "jre"}));
         QVERIFY(QFile::exists(elsewhere.path()));
+
+        QVERIFY(select(shorter.path()));
+        QVERIFY(QDir("java/jre").removeRecursively()); // by the player
+        click("Remove");
+        QTRY_COMPARE(count(), 0);
     }
 
     void listsWhatCameMeanwhile()
