@@ -6,6 +6,7 @@
 #include "core/AppServices.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
+#include "meta/Index.h"
 #include "tasks/Task.h"
 #include "ui/common/BasePageContainer.h"
 #include "ui/common/CustomMessageBox.h"
@@ -106,6 +107,9 @@ void VersionPage::followComponents()
     // Queued, because a launch that has ended aborts its resolution only after this signal.
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &VersionPage::reloadPackProfile,
             Qt::QueuedConnection);
+    // Queued, because the index still has the documents of the old server.
+    connect(AppServices::instance()->metadataIndex(), &Meta::Index::serverChanged, this,
+            &VersionPage::reloadPackProfile, Qt::QueuedConnection);
 }
 
 void VersionPage::reloadPackProfile()

@@ -175,6 +175,17 @@ private slots:
         QTRY_VERIFY(components().getComponent(game)->isLoaded());
     }
 
+    void resolvesAgainWithAnotherServer()
+    {
+        const QVariant server = m_game->services().settings()->get("MetaURLOverride");
+        m_game->set("MetaURLOverride", "");
+        components().setComponentVersion(game, "1.20", true);
+        open();
+        QVERIFY(!components().getComponent(game)->isLoaded());
+        m_game->set("MetaURLOverride", server);
+        QTRY_VERIFY(components().getComponent(game)->isLoaded());
+    }
+
     void removesWhatItAskedAbout()
     {
         for (const char* uid : {"a", "b", "x", "d"})
