@@ -134,11 +134,7 @@ void CommunityHost::connectServices()
     connect(m_pack, &TarnwickPack::changed, this, refresh);
     connect(services, &AppServices::updateAllowedChanged, this, refresh);
     connect(services->settings()->getSetting("Language").get(), &Setting::SettingChanged, this, refresh);
-    connect(services, &AppServices::globalSettingsApplied, this, [this] {
-        refreshTarnwickHome();
-        if (!isHidden() && m_pages->currentWidget() == m_workspace)
-            QTimer::singleShot(0, this, &CommunityHost::showTarnwickHome);
-    });
+    connect(services, &AppServices::globalSettingsApplied, this, refresh);
 
     if (isDemo())
         return;

@@ -508,6 +508,10 @@ private slots:
         QTEST(button->text(), "button");
         button->click();
         QCOMPARE(shownPage(), page);
+
+        emit m_services->globalSettingsApplied(); // as by a dialog with a few of the settings
+        QCoreApplication::processEvents();
+        QCOMPARE(shownPage(), page);
     }
 
     /// The language is saved only when the player leaves the settings.
