@@ -143,9 +143,12 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
         std::error_code error = make(entry);
         const auto isNotFound = [&error] { return error == std::errc::no_such_file_or_directory; };
         bool hasVanished = isNotFound() && m_filesMayVanish && isMissing(entry.source);
-        if (isNotFound() && !hasVanished && !makeParent(entry.destination)) {
-            error = make(entry);
-            hasVanished = isNotFound() && m_filesMayVanish; // even if the source exists again by now
+        if (isNotFound() && !hasVanished) {
+            error = makeParent(entry.destination);
+            if (!error) {
+                error = make(entry);
+                hasVanished = isNotFound() && m_filesMayVanish; // even if the source exists again by now
+            }
         }
         if (error == std::errc::operation_canceled)
             return false;
@@ -334,9 +337,10 @@ bool clone::run(const QString& offset, bool dryRun)
     const auto cloneEntry = [&](const TreeEntry& entry) {
         if (dryRun)
             return std::error_code();
+        std::error_code error;
         if (!m_filesMayVanish || !isMissing(entry.source))
-            makeParent(entry.destination);
-        return cloneFile(entry.source, entry.destination, volumes);
+            error = makeParent(entry.destination);
+        return error ? error : cloneFile(entry.source, entry.destination, volumes);
     };
     const auto reportEntry = [this](const TreeEntry& entry, std::error_code error) {
         if (error) {

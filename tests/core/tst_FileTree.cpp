@@ -15,6 +15,9 @@
 
 #include <fstream>
 
+#include <sched.h>
+#include <sys/mount.h>
+
 namespace {
 
 QStringList firstArguments(const QSignalSpy& spy)
@@ -172,6 +175,19 @@ private slots:
         }
         QCOMPARE(listingOf(m_to), QStringList{"old file"});
         QCOMPARE(contentOf(m_to + "/old file"), "old file");
+    }
+
+    void tellsThatADiskIsTooFullForFolders()
+    {
+        if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0)
+            QSKIP("This user may not mount disks");
+        makeFiles(m_from, {"folder/file"});
+        QDir().mkdir(m_to);
+        QCOMPARE(::mount("none", qUtf8Printable(m_to), "tmpfs", 0, "nr_inodes=1"), 0);
+        FS::copy copy(m_from, m_to);
+        QVERIFY(!copy());
+        QCOMPARE(copy.osError(), std::errc::no_space_on_device);
+        QCOMPARE(::umount2(qUtf8Printable(m_to), MNT_DETACH), 0);
     }
 
     void keepsNamesThatAreNoText_data()
