@@ -121,12 +121,13 @@ Tree listTree(const QString& root, LinkedFolders links, const std::function<bool
 
 /// Lists all files before any is written, as the destination may lie inside the source.
 template <typename Operation>
-QList<TreeEntry> TreeOperation<Operation>::listEntries(const QString& source, const QString& destination) const
+QList<TreeEntry> TreeOperation<Operation>::listEntries(const TreeEntry& root) const
 {
     QList<TreeEntry> entries;
-    for (const QString& path : listTree(source, m_linkedFolders, [this] { return isStopped(); }).files) {
-        if (takesPart(path, m_filter, m_whitelist))
-            entries.append({path, PathCombine(source, path), PathCombine(destination, path)});
+    for (const QString& path : listTree(root.source, m_linkedFolders, [this] { return isStopped(); }).files) {
+        const QString relativePath = PathCombine(root.relativePath, path);
+        if (takesPart(relativePath, m_filter, m_whitelist))
+            entries.append({relativePath, PathCombine(root.source, path), PathCombine(root.destination, path)});
     }
     return entries;
 }
@@ -152,6 +153,17 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
         }
         if (error == std::errc::operation_canceled)
             return false;
+        // Copies and hard links of a folder fail with these errors.
+        const bool mayBeFolder = error == std::errc::invalid_argument || error == std::errc::operation_not_permitted;
+        if (m_filesMayVanish && mayBeFolder && QFileInfo(entry.source).isDir()) {
+            // The folder was missing while the tree was listed, and exists again.
+            const QList<TreeEntry> found = listEntries(entry);
+            if (found.isEmpty() || found.last().source != entry.source) { // otherwise the folder could not be listed
+                entries += found;
+                continue;
+            }
+            hasVanished = isMissing(entry.source);
+        }
 
         const bool isLeftOut = hasVanished && !hasLostSource(entry);
         if (isLeftOut && i < listed)
@@ -203,7 +215,7 @@ bool copy::run(const QString& offset, bool dryRun)
         }
         return true;
     };
-    return makeEach(listEntries(source, destination), copyEntry, reportEntry) && !m_osError;
+    return makeEach(listEntries({{}, source, destination}), copyEntry, reportEntry) && !m_osError;
 }
 
 create_link::create_link(const QString& source, const QString& destination, QObject* parent)
@@ -355,7 +367,7 @@ bool clone::run(const QString& offset, bool dryRun)
         }
         return true;
     };
-    return makeEach(listEntries(source, destination), cloneEntry, reportEntry) && !m_osError;
+    return makeEach(listEntries({{}, source, destination}), cloneEntry, reportEntry) && !m_osError;
 }
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error)

@@ -93,7 +93,7 @@ protected:
 
     bool isStopped() const { return m_stopped || (m_isAborted && m_isAborted()); }
 
-    QList<TreeEntry> listEntries(const QString& source, const QString& destination) const;
+    QList<TreeEntry> listEntries(const TreeEntry& root) const;
 
     /// Calls `make` for each entry and passes its error to `report`, until `report` returns false.
     template <typename Make, typename Report>

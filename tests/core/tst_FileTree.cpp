@@ -329,6 +329,34 @@ private slots:
         QCOMPARE(listingOf(m_to).filter(QRegularExpression("[^/]$")).size(), 3);
     }
 
+    /// The folder is missing while its files are listed, and in the second case still when they are copied.
+    void copiesAFolderThatIsMadeAgain_data()
+    {
+        QTest::addColumn<bool>("links");
+        QTest::addColumn<int>("missedQuestions");
+        QTest::newRow("copy") << false << 1;
+        QTest::newRow("copy, late") << false << 2;
+        QTest::newRow("hard links") << true << 1;
+    }
+    void copiesAFolderThatIsMadeAgain()
+    {
+        QFETCH(bool, links);
+        QFETCH(int, missedQuestions);
+        makeFiles(m_from, {"folder/file"});
+        int questions = 0;
+        const auto isAborted = [&] { // called before each entry is listed or copied
+            if (questions == 0)
+                FS::deletePath(m_from + "/folder");
+            else if (questions == missedQuestions)
+                makeFiles(m_from, {"folder/file", "folder/new/file"});
+            ++questions;
+            return false;
+        };
+        const auto run = [&](auto&& operation) { return operation.setFilesMayVanish(true).setAbort(isAborted)(); };
+        QVERIFY(links ? run(FS::create_link(m_from, m_to).setUseHardLinks(true)) : run(FS::copy(m_from, m_to)));
+        QCOMPARE(listingOf(m_to), QStringList({"folder/", "folder/file", "folder/new/", "folder/new/file"}));
+    }
+
     /// While a game saves, a file may be missing at one moment and exist again at the next.
     void bearsThatAFileIsReplacedAllTheTime()
     {
