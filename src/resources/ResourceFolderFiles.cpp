@@ -24,15 +24,28 @@ bool copyFolder(const QString& source, const QString& target, const IsAborted& i
 }
 
 /// Copies a file over one of the same name. Deletes a disabled file of that name if it is the same resource, and the
-/// metadata if it belongs to neither file.
+/// metadata if it belongs to neither file. Deleted files go to the trash, unless the new one has the same content.
 std::error_code copyOver(const QString& source, const QString& target, const ResourceRecords& records,
                          const IsAborted& isAborted)
 {
     const PSaveFile announcement(target); // otherwise a folder scan would give the disabled file another name
-    if (const auto error = FS::copyFile(source, target, {.overwrite = true, .isAborted = isAborted}))
+    const QString hidden = FS::PathCombine(QFileInfo(target).path(), FS::nameForCopy());
+    std::error_code error = FS::copyFile(source, hidden, {.isAborted = isAborted});
+    if (error)
         return error;
+    QString trashed;
+    if (QFileInfo(target).isFile() && !FS::haveSameContent(target, hidden))
+        FS::trash(target, &trashed);
+    std::filesystem::rename(FS::nativePath(hidden), FS::nativePath(target), error);
+    if (error) {
+        FS::deletePath(hidden);
+        if (!trashed.isEmpty())
+            FS::restoreFromTrash(trashed, target);
+        return error;
+    }
     const QString twin = switchedName(target);
-    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(target, twin))
+    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(target, twin) &&
+        (FS::haveSameContent(target, twin) || !FS::trash(twin)))
         FS::deletePath(twin);
     const QString name = QFileInfo(target).fileName();
     const ResourceRecords::Record record = records.find(name);

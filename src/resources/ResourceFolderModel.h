@@ -82,7 +82,8 @@ public:
     // These change files. They return false unless all of it succeeds.
 
     /// Creates a task that copies files and folders into this folder. Replaces files of the same name, and disabled
-    /// ones that are the same resource, but no folders. The result is the list of paths that failed.
+    /// ones that are the same resource, but no folders. Replaced files go to the trash. The result is the list of paths
+    /// that failed.
     std::unique_ptr<WorkerTask<QStringList>> createInstallTask(const QStringList& paths);
     virtual bool deleteResources(const QModelIndexList& indexes);
     void deleteMetadata(const QModelIndexList& indexes);

@@ -7,6 +7,7 @@
 #include "kit/OrdinaryUser.h"
 #include "kit/ScriptedTask.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "kit/WriteRecord.h"
 #include "tasks/RunToEnd.h"
@@ -331,6 +332,27 @@ private slots:
         QVERIFY(install("new/a.txt"));
         m_list->settle();
         QCOMPARE(m_list->notes(), QStringList("a.txt: new A"));
+    }
+
+    void movesReplacedFilesToTheTrash()
+    {
+        const QByteArray home = qgetenv("XDG_DATA_HOME");
+        qputenv("XDG_DATA_HOME", m_data->path("home").toUtf8());
+        const auto restore = qScopeGuard([&home] { qputenv("XDG_DATA_HOME", home); });
+        QVERIFY(QFile::rename("notes/b.txt", "theirs.txt") && QFile::link(m_data->path("theirs.txt"), "notes/b.txt"));
+        for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
+            write(QString("new/") + name, "C");
+            QVERIFY(install(QString("new/") + name));
+            QCOMPARE(contentOf(QString("notes/") + name), "C");
+        }
+        const QByteArray id = R"({"id": "lantern"})";
+        write("notes/mod.jar.disabled", archiveOf({{"fabric.mod.json", id}, {"older", ""}}));
+        write("new/mod.jar", archiveOf({{"fabric.mod.json", id}}));
+        QVERIFY(install("new/mod.jar"));
+        QCOMPARE(listingOf("home/Trash/files"),
+                 QStringList({"a.txt", "b.txt -> " + m_data->path("theirs.txt"), "mod.jar.disabled"}));
+        QCOMPARE(contentOf("home/Trash/files/a.txt"), "A");
+        QCOMPARE(contentOf("theirs.txt"), "B");
     }
 
     void losesNothingWhenItCannotInstall()
