@@ -1,8 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "core/FileCopy.h"
 
+#include "core/FileSystem.h"
+#include "core/FileTree.h"
+
+#include <QDateTime>
 #include <QDebug>
-#include <QFileInfo>
 #include <QUuid>
 
 #include <array>
@@ -138,6 +141,16 @@ QString decodeName(const fs::path& name)
 QString nameForCopy()
 {
     return ".copy-" + QUuid::createUuid().toString(QUuid::Id128);
+}
+
+void deleteForgottenCopies(const QString& folder)
+{
+    const auto hiddenEntries = QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& copy : QDir(folder).entryInfoList({".copy-*"}, hiddenEntries)) {
+        const bool isOld = copy.lastModified().daysTo(QDateTime::currentDateTime()) > 1;
+        if (isOld && (copy.isDir() || hardLinkCount(copy.filePath()) == 1)) // a new hard link has the original's time
+            deletePath(copy.filePath());
+    }
 }
 
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options)

@@ -34,6 +34,9 @@ bool haveSameContent(const QString& path, const QString& otherPath);
 /// A unique hidden name for a temporary copy, to be renamed when it is complete.
 QString nameForCopy();
 
+/// Deletes the temporary copies that killed launchers have left in the folder. Copies in progress are younger.
+void deleteForgottenCopies(const QString& folder);
+
 /// Encodes a path for system calls.
 std::filesystem::path nativePath(const QString& path);
 

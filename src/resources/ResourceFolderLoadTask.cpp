@@ -3,6 +3,7 @@
 
 #include "core/AppServices.h"
 #include "core/DisabledName.h"
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "modplatform/ResourceRecords.h"
 #include "resources/SameResource.h"
@@ -25,6 +26,10 @@ public:
 
     ResourceMap operator()()
     {
+        if (m_folder.forgetsMissing) {
+            FS::deleteForgottenCopies(m_folder.path);
+            FS::deleteForgottenCopies(m_folder.indexPath);
+        }
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
         // Read the times first, which `QFileInfo` caches, so that the next scan notices changes during this one.

@@ -22,16 +22,6 @@ bool moveWorld(const QFileInfo& world, QString name, const QString& parent)
     return !folder.isEmpty() && QFile::rename(world.absoluteFilePath(), FS::PathCombine(parent, folder));
 }
 
-/// Deletes incomplete copies of killed launchers. Copies in progress are younger.
-void deleteForgottenCopies(const QString& folder)
-{
-    const auto hiddenFolders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
-    for (const QFileInfo& copy : QDir(folder).entryInfoList({".copy-*"}, hiddenFolders)) {
-        if (copy.lastModified().daysTo(QDateTime::currentDateTime()) > 1)
-            FS::deletePath(copy.filePath());
-    }
-}
-
 /// Stores the name in the world's level data.
 bool storeName(const QFileInfo& world, const QString& name)
 {
@@ -165,7 +155,7 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
-    deleteForgottenCopies(targetFolder);
+    FS::deleteForgottenCopies(targetFolder);
     // Copy into a temporary folder, where the game does not find the incomplete world.
     const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
     const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });

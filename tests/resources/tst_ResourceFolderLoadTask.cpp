@@ -74,6 +74,18 @@ private slots:
         QCOMPARE(scan({"mods", "mods/.index", true}).first(), "a.jar: a.jar");
     }
 
+    void deletesCopiesOfKilledLaunchers()
+    {
+        const QStringList old = {"a.jar", ".copy-1.jar.disabled", ".index/.copy-2", ".copy-hard link"};
+        makeFiles("mods", old + QStringList(".copy-new"));
+        std::filesystem::create_hard_link("mods/.copy-hard link", "original");
+        using namespace std::filesystem;
+        for (const QString& name : old)
+            last_write_time("mods/" + name.toStdString(), file_time_type::clock::now() - std::chrono::hours(72));
+        QCOMPARE(scan({"mods", "mods/.index", true}), QStringList("a.jar"));
+        QCOMPARE(listingOf("mods"), QStringList({".copy-hard link", ".copy-new", ".index/", "a.jar"}));
+    }
+
     void keepsRecordsOfFilesThatComeMeanwhile()
     {
         makeFiles("mods", {"first.jar"});
