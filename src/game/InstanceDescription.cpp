@@ -43,7 +43,6 @@ QStringList describeComponents(const PackProfile& profile)
 QStringList describeMods(const ModFolderModel& list)
 {
     QList<Mod*> mods = list.loadedMods();
-    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are missing
     const auto nameOf = [](const Mod* mod) { return mod->fileInfo().completeBaseName(); };
     std::ranges::sort(
         mods, [](const QString& a, const QString& b) { return a.localeAwareCompare(b) < 0; }, nameOf);

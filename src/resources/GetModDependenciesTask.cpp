@@ -115,8 +115,6 @@ GetModDependenciesTask::GetModDependenciesTask(const ModTarget& instance, ModFol
     m_gameVersion = instance.gameVersion().value_or(QString());
     m_loaders = instance.modLoaders();
     for (const Mod* mod : folder->loadedMods()) {
-        if (mod->status() == ResourceStatus::NOT_INSTALLED) // a record without its file
-            continue;
         m_installedNames.insert(looseName(mod->internalId()));
         m_installedNamesWithoutDigits.insert(looseNameWithoutDigits(mod->internalId()));
         if (mod->metadata())

@@ -101,7 +101,9 @@ void ModFolderModel::readIcon(Mod& mod)
 
 QList<Mod*> ModFolderModel::loadedMods() const
 {
-    return toMods(allResources());
+    QList<Mod*> mods = toMods(allResources());
+    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; });
+    return mods;
 }
 
 QList<Mod*> ModFolderModel::selectedMods(const QModelIndexList& indexes) const

@@ -14,6 +14,7 @@ public:
     ModFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
                    QObject* parent = nullptr);
 
+    /// All mods, without those whose file is missing.
     QList<Mod*> loadedMods() const;
     /// The mods of the indexes in the first column, so that each row counts once.
     QList<Mod*> selectedMods(const QModelIndexList& indexes) const;

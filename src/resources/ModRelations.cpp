@@ -3,9 +3,8 @@
 
 #include "resources/Mod.h"
 
-ModRelations::ModRelations(QList<Mod*> mods)
+ModRelations::ModRelations(const QList<Mod*>& mods)
 {
-    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; }); // their files are missing
     QHash<QString, Mod*> byId;
     QMap<std::pair<ModPlatform::ResourceProvider, QString>, Mod*> byProject;
     // Of several versions of one mod, the enabled one counts.
@@ -14,12 +13,12 @@ ModRelations::ModRelations(QList<Mod*> mods)
         if (!chosen || (mod->enabled() && !chosen->enabled()))
             chosen = mod;
     };
-    for (Mod* mod : std::as_const(mods)) {
+    for (Mod* mod : mods) {
         note(byId, mod->mod_id(), mod);
         if (const auto record = mod->metadata())
             note(byProject, std::pair(record->provider, record->projectId.toString()), mod);
     }
-    for (Mod* mod : std::as_const(mods)) {
+    for (Mod* mod : mods) {
         for (const QString& id : mod->dependencies())
             add(mod, byId.value(id));
         const auto record = mod->metadata();

@@ -14,7 +14,7 @@ public:
     /// The related mods for each `mod_id()`.
     using Map = QHash<QString, QSet<Mod*>>;
 
-    explicit ModRelations(QList<Mod*> mods);
+    explicit ModRelations(const QList<Mod*>& mods);
 
     const Map& requiresMap() const { return m_requiresMap; }
     const Map& requiredByMap() const { return m_requiredByMap; }

@@ -48,7 +48,7 @@ QVariant typicalValue(SortType type)
 
 } // namespace
 
-/// Sorts and filters with `Resource::compare` and `Resource::applyFilter`.
+/// Sorts and filters with `Resource::compare` and `Resource::applyFilter`. Hides metadata without its file.
 class ResourceFolderModel::ProxyModel : public QSortFilterProxyModel
 {
 public:
@@ -58,7 +58,8 @@ protected:
     bool filterAcceptsRow(int row, const QModelIndex&) const override
     {
         const auto* list = qobject_cast<const ResourceFolderModel*>(sourceModel());
-        return !list || list->at(row).applyFilter(filterRegularExpression());
+        return !list || (list->at(row).status() != ResourceStatus::NOT_INSTALLED &&
+                         list->at(row).applyFilter(filterRegularExpression()));
     }
 
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override

@@ -148,6 +148,9 @@ private slots:
     {
         const Shown shown("one");
         shown.list->settle();
+        writeRecord(QDir("notes/.index"), recordNamed("A failed download", "missing"));
+        shown.list->settle();
+        QCOMPARE(shown.list->size(), 4);
         const auto names = [&shown] {
             QStringList names;
             for (int row = 0; row < shown.proxy->rowCount(); ++row)

@@ -117,6 +117,14 @@ private slots:
         m_filter->hideInstalled = true;
         const QString installed = pack->slug;
         QCOMPARE(find("lantern"), installed == "lantern-lib" ? "copper-lanterns" : "lantern-lib");
+
+        // As after a failed download, the metadata is there without its file.
+        ModFolderModel* mods = m_game->instance().loaderModList();
+        QVERIFY(QFile::remove(mods->dir().filePath(pack->versions[1].fileName)));
+        settle(*mods);
+        QCOMPARE(mods->size(), 1);
+        QVERIFY(!m_model->isPackInstalled(*pack));
+        QVERIFY(mods->loadedMods().isEmpty());
     }
 
     void offersVersionsThatFit_data()
