@@ -56,12 +56,14 @@ void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downl
         const ModPlatform::IndexedPack& pack = *download->pack();
         const auto info = extraInfos.value(pack.projectId.toString());
         const Resource* const oldVersion = download->findOldVersion();
+        const bool isChosen = !added.contains(pack.name);
         review.appendResource({.name = pack.name,
                                .fileName = download->version().fileName,
                                .provider = ModPlatform::ProviderCapabilities::name(pack.provider),
                                .requirers = info.requiredBy,
                                .releaseTypeText = download->version().versionType.toString(),
-                               .enabled = !info.mayBeInstalled || !added.contains(pack.name),
+                               .enabled = !info.mayBeInstalled || isChosen,
+                               .isChosen = isChosen,
                                .replaced = oldVersion,
                                .similar = oldVersion ? nullptr : download->findNamesake()});
     }

@@ -45,7 +45,7 @@ void ReviewMessageBox::appendResource(const res_info& info)
     if (info.similar)
         appendDetail(row, tr("May replace: %1").arg(describe(*info.similar)), info.similar->enabledFileName());
     appendDetail(row, tr("Provider: %1").arg(info.provider), info.provider);
-    appendRequirers(row, info.requirers);
+    appendRequirers(row, info.requirers, info.isChosen);
     appendDetail(row, tr("Version Type: %1").arg(info.releaseTypeText), info.releaseTypeText);
     row->setExpanded(info.replaced || info.similar); // shows which file is replaced
 }
@@ -66,7 +66,7 @@ QTreeWidgetItem* ReviewMessageBox::appendDetail(QTreeWidgetItem* row, const QStr
     return detail;
 }
 
-void ReviewMessageBox::appendRequirers(QTreeWidgetItem* row, const QStringList& requirers)
+void ReviewMessageBox::appendRequirers(QTreeWidgetItem* row, const QStringList& requirers, bool isChosen)
 {
     if (requirers.isEmpty())
         return;
@@ -77,6 +77,8 @@ void ReviewMessageBox::appendRequirers(QTreeWidgetItem* row, const QStringList& 
         for (const QString& requirer : requirers)
             new QTreeWidgetItem(list, {requirer});
     }
+    if (isChosen)
+        return;
     m_dependencies.append(row);
     m_ui->toggleDepsButton->show();
 }

@@ -25,6 +25,7 @@ public:
         QStringList requirers; ///< the chosen resources that depend on this one
         QString releaseTypeText;
         bool enabled = true;                ///< false for a dependency that may be installed already
+        bool isChosen = false;              ///< by the player, even if others depend on it
         const Resource* replaced = nullptr; ///< the installed version that the download replaces
         const Resource* similar = nullptr;  ///< an installed file that the download may replace
     };
@@ -43,8 +44,9 @@ protected:
     QTreeWidgetItem* appendRow(const QString& name, bool isChecked);
     /// Adds a row below `row`. It shows `text`, but copying it copies only `value`.
     static QTreeWidgetItem* appendDetail(QTreeWidgetItem* row, const QString& text, const QString& value);
-    /// Lists the requirers, if any, below the row. A button checks and unchecks all rows that have some.
-    void appendRequirers(QTreeWidgetItem* row, const QStringList& requirers);
+    /// Lists the requirers, if any, below the row. A button checks and unchecks all rows that have some, except for
+    /// those that the player has chosen.
+    void appendRequirers(QTreeWidgetItem* row, const QStringList& requirers, bool isChosen = false);
     static QString describe(const Resource& installed);
 
     const std::unique_ptr<Ui::ReviewMessageBox> m_ui;

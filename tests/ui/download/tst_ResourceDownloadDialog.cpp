@@ -230,22 +230,26 @@ private slots:
         useLoader("net.fabricmc.fabric-loader");
         openForMods();
         choose("copper", "copper.jar", {"LanternL"});
-        choose("Anvils", "anvils.jar");
+        choose("Anvils", "anvils.jar", {"copper"});
         const QString chosen = chosenFiles();
 
         MessageBoxAnswerer player;
         QStringList names;
         QStringList details;
+        QStringList states;
         player.expectDialog("Confirm mods selection", [&](QDialog& review) {
             const QAbstractItemModel& rows = *findOne<QTreeWidget>(review)->model();
             names = rowsOf(rows);
             details = rowsOf(rows, Qt::DisplayRole, rows.index(2, 0));
+            findButton(review, "Toggle Dependencies")->click();
+            states = rowsOf(rows, Qt::CheckStateRole);
             review.reject();
         });
         ok().click();
         QCOMPARE(names, QStringList({"Anvils", "copper", "Lantern Library"}));
         QCOMPARE(details, QStringList({"Filename: lantern-lib-fabric-2.1.0.jar", "Provider: modrinth",
                                        "Required by: copper", "Version Type: release"}));
+        QCOMPARE(states, QStringList({"2", "2", "0"})); // "Anvils" needs "copper", but the player chose that
         QCOMPARE(chosenFiles(), chosen);
         QVERIFY(m_dialog->isVisible());
 
