@@ -93,26 +93,28 @@ std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& version
 {
     const IndexedVersion* const installed = findInstalled(versions, wish);
     const Ranking ranking(versions, wish, installed);
-    const auto isNewer = [installed](const IndexedVersion& one, const IndexedVersion& other) {
-        return one.date > other.date || (one.date == other.date && &one == installed);
+    const auto isBetter = [&ranking, installed](const IndexedVersion& version, const IndexedVersion* other) {
+        const qsizetype rank = ranking.rank(version);
+        const qsizetype otherRank = other ? ranking.rank(*other) : rank + 1;
+        return rank < otherRank || (rank == otherRank && (version.date > other->date ||
+                                                          (version.date == other->date && &version == installed)));
     };
     const IndexedVersion* best = nullptr;
-    const IndexedVersion* newest = nullptr;
+    const IndexedVersion* bestUpdate = nullptr;
     for (const IndexedVersion& version : versions) {
-        const qsizetype rank = ranking.rank(version);
-        if (rank == Ranking::unfit || (!wish.types.isEmpty() && !wish.types.contains(version.versionType)))
+        if (ranking.rank(version) == Ranking::unfit ||
+            (!wish.types.isEmpty() && !wish.types.contains(version.versionType)))
             continue;
-        const qsizetype bestRank = best ? ranking.rank(*best) : rank + 1;
-        if (rank < bestRank || (rank == bestRank && isNewer(version, *best)))
+        if (isBetter(version, best))
             best = &version;
-        if (!newest || isNewer(version, *newest))
-            newest = &version;
+        if (installed && isOlder(*installed, version) && isBetter(version, bestUpdate))
+            bestUpdate = &version;
     }
     if (!best)
         return {};
     if (!installed || !isOlder(*best, *installed) || !ranking.outlasts(*installed, *best))
         return *best;
-    return isOlder(*installed, *newest) ? *newest : *installed;
+    return bestUpdate ? *bestUpdate : *installed;
 }
 
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other)

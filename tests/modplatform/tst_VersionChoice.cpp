@@ -92,6 +92,10 @@ private slots:
             installed(quilt, withoutDate(version("b", Fabric))), "b");
         row("the newest that fits", {version("a", Quilt), version("b", Fabric), version("c", Fabric)},
             installed(quilt, version("b", Fabric)), "c");
+        row("no loader comes last there, too", {version("a", Quilt), version("c", Fabric), version("d")},
+            installed(quilt, version("b", Fabric)), "c");
+        row("unless all others are older", {version("a", Quilt), version("b", Fabric), version("c")},
+            installed(quilt, version("b", Fabric)), "c");
         row("over to its own loader", {version("b", Fabric), version("c", Quilt), version("d", Fabric)},
             installed(quilt, version("b", Fabric)), "c");
         row("installed, and gone from the platform", {version("a", Fabric)}, installed(fabric, version("b", Fabric)),
