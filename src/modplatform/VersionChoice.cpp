@@ -1,12 +1,29 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/VersionChoice.h"
 
+#include "modplatform/RecordReading.h"
+
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <bit>
 
 namespace ModPlatform {
 
 namespace {
+
+/// Returns the loaders that the platform names, or else those in the file name.
+ModLoaderTypes loadersOf(const IndexedVersion& version)
+{
+    static const QRegularExpression name("(?<!\\pL)(neoforge|forge|fabric|quilt|liteloader)(?!\\pL)",
+                                         QRegularExpression::CaseInsensitiveOption);
+    if (version.loaders)
+        return version.loaders;
+    ModLoaderTypes loaders;
+    for (const QRegularExpressionMatch& match : name.globalMatch(version.fileName))
+        loaders |= loaderOfFile(match.captured().toLower());
+    return loaders;
+}
 
 /// Ranks versions by how well their games and loaders fit the instance.
 class Ranking
@@ -21,12 +38,12 @@ public:
         ModLoaderTypes named;
         for (const IndexedVersion& version : versions) {
             if (isForGame(version))
-                named |= version.loaders;
+                named |= loadersOf(version);
         }
         if (std::popcount(named.toInt()) == 1)
             m_onlyLoader = named;
-        if (installed && !m_loaders.isEmpty() && rankByLoader(installed->loaders) == unfit)
-            m_otherLoaders = installed->loaders;
+        if (installed && !m_loaders.isEmpty() && rankByLoader(loadersOf(*installed)) == unfit)
+            m_otherLoaders = loadersOf(*installed);
     }
 
     /// Lower ranks are better. Versions without a loader come last, unless all others are for the same one.
@@ -34,8 +51,9 @@ public:
     {
         if (!isForGame(version))
             return unfit;
-        const qsizetype rank = rankByLoader(version.loaders ? version.loaders : m_onlyLoader);
-        return rank == unfit && !version.loaders ? m_others + 1 : rank;
+        const ModLoaderTypes loaders = loadersOf(version);
+        const qsizetype rank = rankByLoader(loaders ? loaders : m_onlyLoader);
+        return rank == unfit && !loaders ? m_others + 1 : rank;
     }
 
     /// Whether the installed version may only be replaced by newer ones. One for another loader may also be replaced by

@@ -28,6 +28,12 @@ IndexedVersion numbered(int id, IndexedVersion version)
     return version;
 }
 
+IndexedVersion named(const QString& fileName, IndexedVersion version)
+{
+    version.fileName = fileName;
+    return version;
+}
+
 /// The version as its record describes it: without a date.
 IndexedVersion withoutDate(IndexedVersion version)
 {
@@ -79,6 +85,8 @@ private slots:
         row("or only one for this game", {version("a", Fabric), version("b"), version("c", Forge, {"1.21.4"})}, fabric,
             "b");
         row("only without a loader", {version("a", Forge), version("b")}, fabric, "b");
+        row("not called after another", {version("a", Fabric), named("x-forge-2.jar", version("b"))}, fabric, "a");
+        row("but any other word is fine", {version("a", Fabric), named("reforged-2.jar", version("b"))}, fabric, "b");
         const QList<ModLoaderType> all = modLoaderTypesToList(ModLoaderTypes::fromInt(0xfff));
         for (const ModLoaderType loader : all) {
             QList<IndexedVersion> versions;
@@ -115,6 +123,9 @@ private slots:
             installed(forge, version("a", Fabric)), "b");
         row("the newest for any of its loaders", {version("b", Quilt), version("c", Fabric)},
             installed(forge, version("a", Fabric | Quilt)), "c");
+        row("the same by the names of the files",
+            {named("x-forge-1.jar", version("b")), named("x-fabric-1.jar", version("c"))},
+            installed(forge, named("x-fabric-0.jar", version("a"))), "b");
         row("no step back there", {version("a", Fabric)}, installed(forge, version("b", Fabric)), "b");
         row("older after a change of the loader", {version("a", Forge), version("c", Fabric)},
             installed(forge, version("b", Fabric)), "a");
