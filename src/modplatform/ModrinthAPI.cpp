@@ -7,6 +7,8 @@
 
 #include <QUrl>
 
+#include <algorithm>
+
 using ModPlatform::ModLoaderType;
 using ModPlatform::ModLoaderTypes;
 using Net::JsonRequest;
@@ -254,10 +256,16 @@ void ModrinthAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObj
     Modrinth::loadIndexedPack(pack, project);
 }
 
-ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType,
+/// Modrinth also lists server plugins and data packs as versions of a mod.
+ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObject& version,
+                                                                ModPlatform::ResourceType type,
                                                                 const QList<ModLoaderType>& loaders) const
 {
-    return Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
+    ModPlatform::IndexedVersion record = Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
+    const QStringList names = version["loaders"].toVariant().toStringList();
+    if (type == ModPlatform::ResourceType::Mod && std::ranges::none_of(names, ModPlatform::getModLoaderFromString))
+        record.otherPurposes = names;
+    return record;
 }
 
 QJsonObject ModrinthAPI::withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,

@@ -143,6 +143,7 @@ struct IndexedVersion
     QString changelog;
     QList<Dependency> dependencies;
     Side side = Side::NoSide;
+    QStringList otherPurposes; ///< "paper" or "datapack", for example: what a version of a mod is for if it is no mod
 
     bool isCurrentlySelected = false; ///< by the player, for download
 };

@@ -49,7 +49,7 @@ public:
     /// Lower ranks are better. Versions without a loader come last, unless all others are for the same one.
     qsizetype rank(const IndexedVersion& version) const
     {
-        if (!isForGame(version))
+        if (!isForGame(version) || !version.otherPurposes.isEmpty())
             return unfit;
         const ModLoaderTypes loaders = loadersOf(version);
         const qsizetype rank = rankByLoader(loaders ? loaders : m_onlyLoader);

@@ -63,6 +63,8 @@ private slots:
             return wish;
         };
 
+        IndexedVersion plugin = version("b");
+        plugin.otherPurposes = QStringList("paper");
         const VersionWish forge{.games = {"1.20.1"}, .loaders = {Forge}};
 
         row("nothing", {}, fabric, "");
@@ -87,6 +89,7 @@ private slots:
         row("only without a loader", {version("a", Forge), version("b")}, fabric, "b");
         row("not called after another", {version("a", Fabric), named("x-forge-2.jar", version("b"))}, fabric, "a");
         row("but any other word is fine", {version("a", Fabric), named("reforged-2.jar", version("b"))}, fabric, "b");
+        row("never what is no mod", {version("a"), plugin}, {}, "a");
         const QList<ModLoaderType> all = modLoaderTypesToList(ModLoaderTypes::fromInt(0xfff));
         for (const ModLoaderType loader : all) {
             QList<IndexedVersion> versions;

@@ -79,10 +79,11 @@ class tst_CheckUpdateTask : public QObject
         const ResourceAPI& api = ResourceAPI::of(provider);
         const auto flags = modLoaderTypesFromList(loaders);
         const auto wanted = flags ? std::optional(flags) : std::nullopt;
-        runToEnd(*api.getProjectVersions(
-            {.pack = pack, .loaders = wanted, .instanceLoaders = flags},
-            {.onSucceed = [&pack](const QList<IndexedVersion>& versions) { pack->versions = versions; }}));
         const bool isMod = project.kind == "mod";
+        const auto type = isMod ? ModPlatform::ResourceType::Mod : ModPlatform::ResourceType::ResourcePack;
+        runToEnd(*api.getProjectVersions(
+            {.pack = pack, .loaders = wanted, .resourceType = type, .instanceLoaders = flags},
+            {.onSucceed = [&pack](const QList<IndexedVersion>& versions) { pack->versions = versions; }}));
         const auto chosen =
             chooseVersion(pack->versions, {.games = {game}, .loaders = isMod ? loaders : QList<ModLoaderType>()});
         if (isMod) {

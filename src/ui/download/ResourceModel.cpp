@@ -221,8 +221,6 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
 {
     QList<IndexedVersion> offered = pack.versions;
     offered.removeIf([this](const IndexedVersion& version) { return !checkVersionFilters(version); });
-    if (offered.isEmpty())
-        return -1;
 
     ModPlatform::VersionWish wish = createWish();
     wish.installed = installedVersion(pack);
@@ -237,9 +235,12 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
     };
     if (std::ranges::none_of(offered, isProposed)) { // such as when the installed version was removed from the platform
         wish.installed.reset();
-        proposed = chooseVersion(offered, wish).value_or(offered.first());
+        proposed = chooseVersion(offered, wish);
+        if (!proposed && m_changed) // such as for a mod that is made for another loader
+            proposed = chooseVersion(offered, {});
     }
-    return int(std::ranges::find_if(pack.versions, isProposed) - pack.versions.begin());
+    const auto found = std::ranges::find_if(pack.versions, isProposed);
+    return found == pack.versions.end() ? -1 : int(found - pack.versions.begin());
 }
 
 /// Returns null when no version of the project is chosen.

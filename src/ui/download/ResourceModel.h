@@ -42,7 +42,7 @@ public:
     virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
     /// Returns what a proposed version has to fit: the filter, and the instance where the filter is empty.
     virtual ModPlatform::VersionWish createWish() const;
-    /// Returns the index in `pack.versions` of the version that is preselected, or -1 when none is offered.
+    /// Returns the index in `pack.versions` of the version that is preselected, or -1 when none fits.
     int proposedVersion(const ModPlatform::IndexedPack& pack) const;
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }

@@ -21,15 +21,16 @@ namespace ResourceDownload {
 
 namespace {
 
-/// Names the loaders and the game version of a `version` that does not fit `wish`, unless they are part of its name.
+/// Names what a `version` that does not fit `wish` is for, unless that is part of its name.
 QString otherPurpose(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionWish& wish)
 {
-    QStringList words;
-    if (!ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
+    QStringList words = version.otherPurposes;
+    const bool isForOther = !words.isEmpty();
+    if (!isForOther && !ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
         for (const ModPlatform::ModLoaderType loader : modLoaderTypesToList(version.loaders))
             words.append(findModLoader(loader)->title);
     }
-    if (!ModPlatform::chooseVersion({version}, {.games = wish.games}))
+    if (!isForOther && !ModPlatform::chooseVersion({version}, {.games = wish.games}))
         words += version.gameVersions.mid(0, 1);
     words.removeIf([&version](const QString& word) {
         return word.isEmpty() || version.versionName.contains(word, Qt::CaseInsensitive);
@@ -289,7 +290,8 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
 
 void ResourcePage::chooseVersion(int row)
 {
-    m_chosenVersion = m_ui->versionSelectionBox->itemData(row).toInt();
+    const bool fitsNone = row < 0 && m_ui->versionSelectionBox->count() > 0;
+    m_chosenVersion = fitsNone ? -1 : m_ui->versionSelectionBox->itemData(row).toInt();
     if (m_reinstallButton)
         m_reinstallButton->setEnabled(row >= 0 && m_chosenVersion >= 0);
     updateSelectionButton();

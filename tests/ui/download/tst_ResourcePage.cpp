@@ -382,6 +382,27 @@ private slots:
         QCOMPARE(mods.dir().entryList(QDir::Files), QStringList({"lantern-lib-fabric-2.0.0.jar", "other.jar"}));
     }
 
+    /// Modrinth lists server plugins among the versions of a mod.
+    void preselectsOnlyMods()
+    {
+        const QString version = R"({"project_id": "LanternL", "id": "%1", "date_published": "%1", "loaders": ["%2"],
+            "game_versions": ["1.20", "1.20.1"], "name": "Library", "version_number": "", "version_type": "release",
+            "files": [{"filename": "a.jar", "url": "a", "hashes": {}}]})";
+        const QString plugin = version.arg("2030", "paper");
+        Packwiz::V1::Mod record;
+        record.projectId = "LanternL";
+        const auto preselected = [&](const QStringList& offered) {
+            m_server->on("/v2/project/LanternL/version", Answer(('[' + offered.join(',') + ']').toUtf8()));
+            open(&record);
+            if (!QTest::qWaitFor([this] { return versions().count() > 0; }))
+                return QString("none loaded");
+            return versions().currentText() + (findButton(page(), "Reinstall")->isEnabled() ? "" : "none");
+        };
+        QCOMPARE(preselected({plugin, version.arg("2020", "fabric")}), "Library [release]");
+        QCOMPARE(versions().itemText(0), "Library for paper [release]");
+        QCOMPARE(preselected({plugin}), "none");
+    }
+
     void asksAgainForTheCurrentRow()
     {
         open();
