@@ -4,6 +4,7 @@
 #include "modplatform/RecordReading.h"
 
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <bit>
@@ -105,28 +106,66 @@ bool isOlder(const IndexedVersion& one, const IndexedVersion& other)
     return one.date < other.date;
 }
 
+/// Splits a file name into the words that may stand for a variant, and the rest, which is the same for all variants of
+/// a version: "Pack-16x-1.0.zip" into "pack", "16x", "zip" and "*-*-1.0.*".
+std::pair<QStringList, QString> splitFileName(const QString& fileName)
+{
+    static const QRegularExpression word(
+        "(?<![\\d.])\\d+x\\d*|"
+        "(?<!\\pL)(?!(alpha|beta|pre|rc|snapshot|release|final|fix|hotfix)(?!\\pL))\\pL{2,}");
+    QString rest = fileName.toLower();
+    QStringList words;
+    for (const QRegularExpressionMatch& match : word.globalMatch(rest))
+        words.append(match.captured());
+    return {words, rest.replace(word, "*")};
+}
+
+/// CurseForge has a file for each variant of a version, such as a size or a colour. Removes those of other variants
+/// than the installed one, except for versions that lack this variant.
+void removeOtherVariants(QList<const IndexedVersion*>& versions, const IndexedVersion& installed)
+{
+    if (std::ranges::none_of(installed.fileName, [](QChar character) { return character.isDigit(); }))
+        return; // the words may stand for versions, such as "Winter.zip"
+    const QStringList variant = splitFileName(installed.fileName).first;
+    QSet<std::pair<QString, int>> available;
+    for (const IndexedVersion* version : std::as_const(versions)) {
+        if (const auto [words, rest] = splitFileName(version->fileName); words == variant)
+            available.insert({rest, loadersOf(*version).toInt()});
+    }
+    versions.removeIf([&](const IndexedVersion* version) {
+        const auto [words, rest] = splitFileName(version->fileName);
+        return words != variant && available.contains({rest, loadersOf(*version).toInt()});
+    });
+}
+
 } // namespace
 
 std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish)
 {
     const IndexedVersion* const installed = findInstalled(versions, wish);
     const Ranking ranking(versions, wish, installed);
-    const auto isBetter = [&ranking, installed](const IndexedVersion& version, const IndexedVersion* other) {
-        const qsizetype rank = ranking.rank(version);
+    QList<const IndexedVersion*> fitting;
+    for (const IndexedVersion& version : versions) {
+        if (ranking.rank(version) != Ranking::unfit &&
+            (wish.types.isEmpty() || wish.types.contains(version.versionType)))
+            fitting.append(&version);
+    }
+    if (installed)
+        removeOtherVariants(fitting, *installed);
+
+    const auto isBetter = [&ranking, installed](const IndexedVersion* version, const IndexedVersion* other) {
+        const qsizetype rank = ranking.rank(*version);
         const qsizetype otherRank = other ? ranking.rank(*other) : rank + 1;
-        return rank < otherRank || (rank == otherRank && (version.date > other->date ||
-                                                          (version.date == other->date && &version == installed)));
+        return rank < otherRank || (rank == otherRank && (version->date > other->date ||
+                                                          (version->date == other->date && version == installed)));
     };
     const IndexedVersion* best = nullptr;
     const IndexedVersion* bestUpdate = nullptr;
-    for (const IndexedVersion& version : versions) {
-        if (ranking.rank(version) == Ranking::unfit ||
-            (!wish.types.isEmpty() && !wish.types.contains(version.versionType)))
-            continue;
+    for (const IndexedVersion* version : std::as_const(fitting)) {
         if (isBetter(version, best))
-            best = &version;
-        if (installed && isOlder(*installed, version) && isBetter(version, bestUpdate))
-            bestUpdate = &version;
+            best = version;
+        if (installed && isOlder(*installed, *version) && isBetter(version, bestUpdate))
+            bestUpdate = version;
     }
     if (!best)
         return {};

@@ -21,6 +21,7 @@ struct VersionWish
 /// Returns the newest version for the first loader that has any, but none older than the installed version if that
 /// fits. Versions for other loaders are only considered when the installed file is for none of the wanted ones. Returns
 /// the installed version (`isSameVersion`) when there is nothing better, and nothing when no version fits.
+/// Where a version has a file for each size or colour, only the one like the installed file counts.
 std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish);
 
 /// Whether both have the same id or hash: a version can have several files, and some files are uploaded twice.
