@@ -208,11 +208,14 @@ bool ResourceModel::isPackInstalled(const IndexedPack& pack) const
 ModPlatform::VersionWish ResourceModel::createWish() const
 {
     ModPlatform::VersionWish wish{.types = filter().releaseTypes};
-    for (const Version& game : filter().gameVersions)
-        wish.games.append(game.toString());
     const auto* const target = m_folder ? dynamic_cast<const ModTarget*>(m_folder->instance()) : nullptr;
-    if (target && wish.games.isEmpty())
-        wish.games.append(target->gameVersion().value_or(QString()));
+    const QString game = target ? target->gameVersion().value_or(QString()) : QString();
+    if (filter().matchesGameVersions({game})) {
+        wish.games.append(game);
+    } else {
+        for (const Version& other : filter().gameVersions)
+            wish.games.append(other.toString());
+    }
     wish.games.removeAll(QString());
     return wish;
 }

@@ -184,6 +184,8 @@ private slots:
         QTest::newRow("its own of several loaders")
             << fabric << "1.20.1" << SearchFilter{.loaders = Forge | Fabric} << ""
             << "1.4.0+fabric";
+        QTest::newRow("its own of several games") << fabric << "1.20.1" << SearchFilter{.gameVersions = all} << ""
+                                                  << "1.4.0+fabric";
         QTest::newRow("of a type") << fabric << "1.21.4" << SearchFilter{.releaseTypes = {IndexedVersionType::Release}}
                                    << ""
                                    << "2.0.0+fabric";
