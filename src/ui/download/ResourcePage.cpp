@@ -332,11 +332,13 @@ void ResourcePage::chooseProposed(const ModPlatform::IndexedPack::Ptr& pack)
     if (const int proposed = m_model->proposedVersion(*pack); proposed >= 0) {
         m_dialog->addResource(pack, pack->versions[proposed], "standalone");
     } else {
-        CustomMessageBox::showMessage(this, tr("No versions available"),
-                                      tr("No versions for '%1' are available.\nThe author likely blocked third-party "
-                                         "launchers.")
-                                          .arg(pack->name),
-                                      QMessageBox::Warning);
+        // Only authors on CurseForge can block launchers. The blocked files are missing in the list.
+        const bool isBlocked = pack->provider == ModPlatform::ResourceProvider::CurseForge && pack->versions.isEmpty();
+        const QString text = isBlocked
+                                 ? tr("No versions for '%1' are available.\nThe author likely blocked third-party "
+                                      "launchers.")
+                                 : tr("No version of '%1' fits the instance and the filter.");
+        CustomMessageBox::showMessage(this, tr("No versions available"), text.arg(pack->name), QMessageBox::Warning);
     }
     updateSelectionButton();
 }

@@ -227,10 +227,31 @@ private slots:
         QCOMPARE(rowOf("Copper Lanterns").data(Qt::CheckStateRole), Qt::Unchecked);
     }
 
+    void tellsThatNoVersionFits_data()
+    {
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<QByteArray>("answer");
+        QTest::addColumn<QString>("reason");
+        const QString misfit = "No version of 'Torch Rain' fits the instance and the filter.";
+        QTest::newRow("Modrinth") << "modrinth" << QByteArray("[]") << misfit;
+        QTest::newRow("CurseForge, for another game")
+            << "curseforge"
+            << QByteArray(R"({"data": [{"id": 1, "modId": 900103, "displayName": "", "fileName": "a.jar",
+                   "fileDate": "2024", "releaseType": 1, "downloadUrl": "a", "gameVersions": ["1.21.4"]}]})")
+            << misfit;
+        QTest::newRow("CurseForge, blocked")
+            << "curseforge" << QByteArray(R"({"data": []})")
+            << "No versions for 'Torch Rain' are available.\nThe author likely blocked third-party launchers.";
+    }
     void tellsThatNoVersionFits()
     {
-        m_server->on("/v2/project/TorchRai/version", Answer("[]"));
+        QFETCH(const QString, page);
+        QFETCH(const QByteArray, answer);
+        for (const char* path : {"/v2/project/TorchRai/version", "/v1/mods/900103/files"})
+            m_server->on(path, Answer(answer));
         open();
+        m_dialog->selectPage(page);
+        settle();
         show("Torch Rain");
         QCOMPARE(versions().currentText(), "No valid version found.");
         QCOMPARE(selectButton().text(), "Cannot select invalid version :(");
@@ -239,8 +260,8 @@ private slots:
         MessageBoxAnswerer player;
         player.expect("No versions available", QMessageBox::Ok);
         QTest::keyClick(&list(), Qt::Key_Return);
-        QTRY_COMPARE(player.texts(), QStringList("No versions for 'Torch Rain' are available.\n"
-                                                 "The author likely blocked third-party launchers."));
+        QTRY_COMPARE(player.texts().size(), 1);
+        QTEST(player.texts().first(), "reason");
     }
 
     void searchesForWhatIsSet()
