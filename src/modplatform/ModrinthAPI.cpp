@@ -7,8 +7,6 @@
 
 #include <QUrl>
 
-#include <algorithm>
-
 using ModPlatform::ModLoaderType;
 using ModPlatform::ModLoaderTypes;
 using Net::JsonRequest;
@@ -256,15 +254,13 @@ void ModrinthAPI::loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObj
     Modrinth::loadIndexedPack(pack, project);
 }
 
-/// Modrinth also lists server plugins and data packs as versions of a mod.
 ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObject& version,
                                                                 ModPlatform::ResourceType type,
                                                                 const QList<ModLoaderType>& loaders) const
 {
     ModPlatform::IndexedVersion record = Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
-    const QStringList names = version["loaders"].toVariant().toStringList();
-    if (type == ModPlatform::ResourceType::Mod && std::ranges::none_of(names, ModPlatform::getModLoaderFromString))
-        record.otherPurposes = names;
+    if (type == ModPlatform::ResourceType::Mod && !record.loaders)
+        record.otherLoaders = version["loaders"].toVariant().toStringList();
     return record;
 }
 

@@ -143,7 +143,8 @@ struct IndexedVersion
     QString changelog;
     QList<Dependency> dependencies;
     Side side = Side::NoSide;
-    QStringList otherPurposes; ///< "paper" or "datapack", for example: what a version of a mod is for if it is no mod
+    /// The platform's names when a version of a mod has no `loaders`: "babric", or "paper" for a server plugin.
+    QStringList otherLoaders;
 
     bool isCurrentlySelected = false; ///< by the player, for download
 };

@@ -18,9 +18,11 @@ ModLoaderTypes loadersOf(const IndexedVersion& version)
 {
     static const QRegularExpression name("(?<!\\pL)(neoforge|forge|fabric|quilt|liteloader)(?!\\pL)",
                                          QRegularExpression::CaseInsensitiveOption);
-    if (version.loaders)
-        return version.loaders;
-    ModLoaderTypes loaders;
+    ModLoaderTypes loaders = version.loaders;
+    for (const QString& other : version.otherLoaders)
+        loaders |= getModLoaderFromString(other);
+    if (loaders || !version.otherLoaders.isEmpty())
+        return loaders;
     for (const QRegularExpressionMatch& match : name.globalMatch(version.fileName))
         loaders |= loaderOfFile(match.captured().toLower());
     return loaders;
@@ -50,9 +52,10 @@ public:
     /// Lower ranks are better. Versions without a loader come last, unless all others are for the same one.
     qsizetype rank(const IndexedVersion& version) const
     {
-        if (!isForGame(version) || !version.otherPurposes.isEmpty())
-            return unfit;
         const ModLoaderTypes loaders = loadersOf(version);
+        const bool isMod = loaders || version.otherLoaders.isEmpty(); // rather than a server plugin or a data pack
+        if (!isMod || !isForGame(version))
+            return unfit;
         const qsizetype rank = rankByLoader(loaders ? loaders : m_onlyLoader);
         return rank == unfit && !loaders ? m_others + 1 : rank;
     }

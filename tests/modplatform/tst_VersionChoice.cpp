@@ -63,8 +63,11 @@ private slots:
             return wish;
         };
 
-        IndexedVersion plugin = version("b");
-        plugin.otherPurposes = QStringList("paper");
+        const auto forOther = [](const QString& loader) {
+            IndexedVersion other = named("x-" + loader + "-2.jar", version("b"));
+            other.otherLoaders = QStringList(loader);
+            return other;
+        };
         const VersionWish forge{.games = {"1.20.1"}, .loaders = {Forge}};
 
         row("nothing", {}, fabric, "");
@@ -89,7 +92,10 @@ private slots:
         row("only without a loader", {version("a", Forge), version("b")}, fabric, "b");
         row("not called after another", {version("a", Fabric), named("x-forge-2.jar", version("b"))}, fabric, "a");
         row("but any other word is fine", {version("a", Fabric), named("reforged-2.jar", version("b"))}, fabric, "b");
-        row("never what is no mod", {version("a"), plugin}, {}, "a");
+        row("never what is no mod", {version("a"), forOther("paper")}, {}, "a");
+        row("nor for a variety of the loader", {version("a", Fabric), forOther("legacy-fabric")}, fabric, "a");
+        row("unless that is wanted", {version("a", Fabric), forOther("legacy-fabric")}, {.loaders = {LegacyFabric}},
+            "b");
         const QList<ModLoaderType> all = modLoaderTypesToList(ModLoaderTypes::fromInt(0xfff));
         for (const ModLoaderType loader : all) {
             QList<IndexedVersion> versions;

@@ -24,13 +24,13 @@ namespace {
 /// Names what a `version` that does not fit `wish` is for, unless that is part of its name.
 QString otherPurpose(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionWish& wish)
 {
-    QStringList words = version.otherPurposes;
-    const bool isForOther = !words.isEmpty();
-    if (!isForOther && !ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
+    QStringList words;
+    if (!ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
+        words = version.otherLoaders;
         for (const ModPlatform::ModLoaderType loader : modLoaderTypesToList(version.loaders))
             words.append(findModLoader(loader)->title);
     }
-    if (!isForOther && !ModPlatform::chooseVersion({version}, {.games = wish.games}))
+    if (ModPlatform::chooseVersion({version}, {}) && !ModPlatform::chooseVersion({version}, {.games = wish.games}))
         words += version.gameVersions.mid(0, 1);
     words.removeIf([&version](const QString& word) {
         return word.isEmpty() || version.versionName.contains(word, Qt::CaseInsensitive);
