@@ -40,7 +40,7 @@ public:
     bool isPackInstalled(const ModPlatform::IndexedPack& pack) const;
     /// Whether to offer the version to the player.
     virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
-    /// Returns what a proposed version has to fit: the filter, but of its games only the instance's if included.
+    /// Returns what a proposed version has to fit: the filter, and the instance's game where the filter allows that.
     virtual ModPlatform::VersionWish createWish() const;
     /// Returns the index in `pack.versions` of the version that is preselected, or -1 when none fits.
     int proposedVersion(const ModPlatform::IndexedPack& pack) const;
