@@ -363,7 +363,8 @@ std::unique_ptr<QMovie> ForeignPicture::movieOfFile(const QString& path)
     if (!openFile(file))
         return {};
     QImageReader reader(&file);
-    const bool isMovie = !allowedSize(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation();
+    const bool isMovie =
+        !allowedSize(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation() && reader.imageCount() != 1;
     return isMovie ? std::make_unique<QMovie>(path, reader.format()) : nullptr;
 }
 

@@ -120,9 +120,21 @@ private slots:
         QVERIFY(time.elapsed() > 70);
     }
 
+    void leavesStillPicturesAlone_data()
+    {
+        QTest::addColumn<QString>("path");
+        QTest::newRow("icon") << save({20, 10}, "icns");
+        const QString gif = m_folder.filePath("still.gif");
+        FS::write(gif,
+                  QByteArray::fromHex("47494638396101000100800000000000ffffff21ff0b4e45545343415045322e300301000000"
+                                      "21f90400030000002c00000000010001000002024401003b"));
+        QTest::newRow("endless GIF of one picture") << gif;
+    }
     void leavesStillPicturesAlone()
     {
-        CatPainter cat(save({20, 10}, "icns"));
+        QFETCH(QString, path);
+        CatPainter cat(path);
+        QVERIFY(!cat.findChild<QMovie*>());
         QSignalSpy updates(&cat, &CatPainter::updateFrame);
         QVERIFY(updates.wait()); // the file has been read
         for (int round = 0; round < 5; ++round)
