@@ -50,6 +50,14 @@ protected:
         makeRoomForButtons(*this);
         QMessageBox::showEvent(event);
     }
+
+    /// Keeps the whole text visible when the window manager makes the box narrower, as some do at a scale of 150 %.
+    void resizeEvent(QResizeEvent* event) override
+    {
+        QMessageBox::resizeEvent(event);
+        if (const int needed = layout()->totalHeightForWidth(width()); needed > height())
+            setFixedHeight(needed + 1); // the height is rounded down, too
+    }
 };
 
 /// Shows the box until the player closes it, even if its parent is deleted.

@@ -144,6 +144,16 @@ private slots:
         const auto* box = window.findChild<QMessageBox*>();
         QVERIFY(box->height() < box->screen()->availableSize().height());
     }
+
+    void showsTheWholeTextWhenItGetsNarrower()
+    {
+        QWidget window;
+        CustomMessageBox::showError(&window, "Error", QString("A mod is missing. ").repeated(20));
+        auto* box = window.findChild<QMessageBox*>();
+        const auto* text = box->findChild<QLabel*>("qt_msgbox_label");
+        box->setFixedWidth(box->width() * 2 / 3); // like a window manager
+        QVERIFY(text->height() >= text->heightForWidth(text->width()));
+    }
 };
 
 QTEST_MAIN(tst_MessageBoxes)
