@@ -256,12 +256,15 @@ void ImportQueue::processWaitingURLs()
 {
     if (m_urls.isEmpty())
         return;
-    const QObject* const task = runningInstanceTask();
-    if (m_isOpeningURL || task) {
+    QWidget* const dialog = QApplication::activeModalWidget();
+    const QObject* obstacle = runningInstanceTask();
+    if (!obstacle)
+        obstacle = qobject_cast<QMessageBox*>(dialog); // such as an error, which would seem to be about the next file
+    if (m_isOpeningURL || obstacle) {
         if (!m_isOpeningURL)
-            connect(task, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
+            connect(obstacle, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
         announceWaitingURLs();
-        if (QWidget* const dialog = QApplication::activeModalWidget()) { // shows the player what the import waits for
+        if (dialog) { // shows the player what the import waits for
             dialog->raise();
             dialog->activateWindow();
         }

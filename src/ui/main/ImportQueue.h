@@ -8,7 +8,7 @@
 class InstanceBrowser;
 
 /// Imports the files and links that the player opens with the launcher, drops on the instances or names on the command
-/// line. Imports one after the other, and none while an instance is being created.
+/// line. Imports one after the other, and none while an instance is being created or a message box is open.
 class ImportQueue : public QObject
 {
     Q_OBJECT

@@ -275,6 +275,7 @@ private slots:
         expectImportInto("a");
         m_player->expect("Instance is being updated", QMessageBox::Ok);
         m_window->processURLs({QUrl("a.jar")});
+        QTRY_COMPARE(m_player->texts().size(), 5);
         QVERIFY(QFile::exists("instances/a") && !QFile::exists("instances/a/minecraft/mods/a.jar"));
     }
 
@@ -658,6 +659,24 @@ private slots:
         }
         m_window->processURLs({QUrl("1.jar")});
         QTRY_COMPARE(files, QStringList({"File: 1.jar", "File: 2.jar", "File: 3.jar"}));
+    }
+
+    void opensNothingBeforeAnErrorWasRead()
+    {
+        writeArchive("a.zip", {{"pack.mcmeta", R"({"pack":{"pack_format":15}})"}, {"data/"}});
+        writeArchive("b.jar", {{"fabric.mod.json", R"({"id":"b"})"}});
+        QStringList seen;
+        m_player->expectDialog("Error", [&seen](QDialog& error) {
+            QCoreApplication::processEvents(); // the next file's turn
+            seen += "error";
+            error.accept();
+        });
+        m_player->expectDialog("Choose instance to import to", [&seen](QDialog& dialog) {
+            seen += "next file";
+            dialog.reject();
+        });
+        m_window->processURLs({QUrl("a.zip"), QUrl("b.jar")});
+        QTRY_COMPARE(seen, QStringList({"error", "next file"}));
     }
 
     /// An installation waits for its parts in an event loop, which cannot return while a dialog runs another one.
