@@ -98,14 +98,15 @@ QString passwordNeeded()
                                        "its files again without one.");
 }
 
-QString whyLocked(const QString& archivePath)
+QString whyUnreadable(const QString& archivePath)
 {
     bool isLocked = false;
-    ArchiveReader(archivePath).parse([&isLocked](ArchiveReader::File* file, bool& stop) {
+    ArchiveReader reader(archivePath);
+    reader.parse([&isLocked](ArchiveReader::File* file, bool& stop) {
         stop = isLocked = file->isLocked();
         return true;
     });
-    return isLocked ? passwordNeeded() : QString();
+    return isLocked ? passwordNeeded() : reader.error();
 }
 
 QString systemError(archive* handle)
@@ -147,13 +148,16 @@ ArchiveReader::ArchiveReader(const QString& archivePath, qint64 blockSize)
 {
 }
 
-std::unique_ptr<ArchiveReader::File> ArchiveReader::open() const
+std::unique_ptr<ArchiveReader::File> ArchiveReader::open()
 {
+    m_endedEarly = false;
+    m_error.clear();
     if (isWorkAborted())
         return nullptr;
     auto file = std::make_unique<File>();
     if (file->open(m_archivePath, m_blockSize))
         return file;
+    m_error = file->error();
     qCritical() << "Failed to open archive file:" << m_archivePath << "-" << file->error();
     return nullptr;
 }
@@ -165,20 +169,22 @@ bool ArchiveReader::goToNext(File& file)
     if (status == ARCHIVE_OK || (status == ARCHIVE_WARN && !file.filename().isEmpty()))
         return true;
     m_endedEarly = status != ARCHIVE_EOF;
-    if (m_endedEarly && !isWorkAborted())
+    if (m_endedEarly && !isWorkAborted()) {
+        m_error = file.error();
         qCritical() << "Archive is damaged:" << m_archivePath << "-" << file.error();
+    }
     return false;
 }
 
 bool ArchiveReader::parse(const std::function<bool(File*, bool&)>& callback)
 {
-    m_endedEarly = false;
     const auto file = open();
     if (!file)
         return false;
     bool stop = false;
     while (!stop && goToNext(*file)) {
         if (!callback(file.get(), stop)) {
+            m_error = file->error();
             qCritical() << "Failed to parse file:" << file->filename() << "-" << file->error();
             return false;
         }
@@ -193,7 +199,6 @@ bool ArchiveReader::parse(const std::function<bool(File*)>& callback)
 
 std::unique_ptr<ArchiveReader::File> ArchiveReader::goToFile(const QString& name)
 {
-    m_endedEarly = false;
     auto file = open();
     while (file && goToNext(*file)) {
         if (file->filename() == name)
@@ -377,6 +382,7 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
             return true;
         if (status < 0) { // includes warnings, such as for a wrong checksum
             qCritical() << "Failed reading data block:" << error();
+            m_writeError = error();
             return false;
         }
         if (notBlock && offset > end) {

@@ -46,17 +46,21 @@ public:
     /// Whether the last iteration was aborted, or stopped at a damaged entry.
     bool endedEarly() const { return m_endedEarly; }
 
+    /// Why the last iteration could not open or read the archive. Empty after a success.
+    QString error() const { return m_error; }
+
     /// The first entry of exactly this name, ready to be read; null when there is none.
     std::unique_ptr<File> goToFile(const QString& name);
 
 private:
-    std::unique_ptr<File> open() const;
+    std::unique_ptr<File> open();
     bool goToNext(File& file);
 
     QString m_archivePath;
     qint64 m_blockSize;
     QStringList m_files;
     bool m_endedEarly = false;
+    QString m_error;
 };
 
 /// The current entry of an iteration.
@@ -91,7 +95,7 @@ public:
     {
         return writeFile(out, targetName, std::nullopt, notBlock);
     }
-    /// The system's error for the last failed write, such as a full disk. Empty for other errors.
+    /// Why the last write failed, such as a full disk or a damaged archive. Empty when the entry was refused.
     QString writeError() const { return m_writeError; }
 
     int readNextHeader();
@@ -116,7 +120,7 @@ private:
 /// The message for the player about an archive with encrypted entries.
 QString passwordNeeded();
 
-/// Returns `passwordNeeded()` if an archive that could not be read has encrypted entries, else an empty string.
-QString whyLocked(const QString& archivePath);
+/// Returns `passwordNeeded()` if the archive has encrypted entries, else the error of reading it, if any.
+QString whyUnreadable(const QString& archivePath);
 
 } // namespace BWRZip

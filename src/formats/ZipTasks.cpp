@@ -86,7 +86,7 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
     qDebug() << "Extracting subdir" << prefix << "from" << archivePath << "to" << target;
     ArchiveReader reader(archivePath);
     if (!reader.collectFiles(true))
-        return tr("Failed to enumerate files in archive");
+        return withReason(tr("Failed to enumerate files in archive"), reader.error());
     const qint64 total = reader.getFiles().size();
     if (total == 0 || isAborted()) // do not recreate the target, which may have been deleted after an abort
         return {};

@@ -63,7 +63,7 @@ struct ArchivedPack
     QString prefix; ///< the folder to extract, with "/" at its end; empty for all
     qsizetype depth = 0;
     bool isReadable = false;
-    QString whyLocked;
+    QString whyUnreadable;
 
     void see(const QString& entryName)
     {
@@ -105,7 +105,7 @@ ArchivedPack recognize(const QString& archivePath)
     });
     pack.isReadable = isOpened && !reader.endedEarly();
     if (pack.kind == PackKind::Unknown)
-        pack.whyLocked = BWRZip::whyLocked(archivePath);
+        pack.whyUnreadable = BWRZip::whyUnreadable(archivePath);
     return pack;
 }
 
@@ -215,7 +215,7 @@ void InstanceImportTask::processZipPack()
             emitFailed(StringUtils::withReason(pack.isReadable
                                                    ? tr("Archive does not contain a recognized modpack type.")
                                                    : tr("Unable to open supplied modpack zip file."),
-                                               pack.whyLocked));
+                                               pack.whyUnreadable));
     });
     runPart(search);
 }

@@ -105,7 +105,7 @@ bool PackInstallTask::installConfigs()
         return false;
     if (!extraction->result())
         logWarning(StringUtils::withReason(tr("The configuration of the pack could not be extracted."),
-                                           BWRZip::whyLocked(archive)));
+                                           BWRZip::whyUnreadable(archive)));
     return true;
 }
 

@@ -26,8 +26,10 @@ public:
             QStringList failed;
             for (const QFileInfo& file : worlds) {
                 const QList<World> found = isStopped() ? QList<World>() : World::allIn(file);
-                if (found.isEmpty() || !std::ranges::all_of(found, install))
-                    failed += StringUtils::withReason(file.fileName(), BWRZip::whyLocked(file.filePath()));
+                if (!found.isEmpty() && std::ranges::all_of(found, install))
+                    continue;
+                const QString reason = file.isDir() ? QString() : BWRZip::whyUnreadable(file.filePath());
+                failed += StringUtils::withReason(file.fileName(), reason);
             }
             return failed;
         })

@@ -269,8 +269,11 @@ private slots:
         QTest::newRow("outside") << QByteArray("../outside")
                                  << "Extracting outside was cancelled, because it was effectively outside of the "
                                     "target path %1";
-        QTest::newRow("wrong checksum") << QByteArray("damaged") << "Failed to extract file damaged to %1/damaged";
-        QTest::newRow("no archive") << QByteArray() << "Failed to enumerate files in archive";
+        QTest::newRow("wrong checksum")
+            << QByteArray("damaged")
+            << "Failed to extract file damaged to %1/damaged\nZIP bad CRC: 0xc180ceb3 should be 0xfec530a9";
+        QTest::newRow("no archive") << QByteArray()
+                                    << "Failed to enumerate files in archive\nNo such file or directory";
     }
     void takesBackAFailedExtraction()
     {
@@ -306,9 +309,9 @@ private slots:
         ExtractZipTask task("a.zip", QString("target"), "");
         QVERIFY(!run(task));
         QVERIFY2(task.failReason().startsWith("The archive needs a password."), qPrintable(task.failReason()));
-        QCOMPARE(BWRZip::whyLocked("a.zip"), task.failReason());
+        QCOMPARE(BWRZip::whyUnreadable("a.zip"), task.failReason());
         writeArchive("a.zip", {{"file", "content"}});
-        QCOMPARE(BWRZip::whyLocked("a.zip"), "");
+        QCOMPARE(BWRZip::whyUnreadable("a.zip"), "");
     }
 
     void abortedExtractionIsTakenBack()

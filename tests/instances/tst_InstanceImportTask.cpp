@@ -127,11 +127,14 @@ private slots:
     void refusesWhatIsNoArchive()
     {
         makeFiles(".", {"pack.zip"});
-        QCOMPARE(import("pack.zip")->failReason(), "Unable to open supplied modpack zip file.");
-        QCOMPARE(import("missing.zip")->failReason(), "Unable to open supplied modpack zip file.");
+        QCOMPARE(import("pack.zip")->failReason(),
+                 "Unable to open supplied modpack zip file.\nUnrecognized archive format");
+        QCOMPARE(import("missing.zip")->failReason(),
+                 "Unable to open supplied modpack zip file.\nNo such file or directory");
         writeArchive("cut.zip", {{"instance.cfg", "[General]\n"}, {"minecraft/options.txt", "text"}});
         QVERIFY(QFile::resize("cut.zip", 120));
-        QCOMPARE(import("cut.zip")->failReason(), "Failed to extract modpack\nFailed to enumerate files in archive");
+        QCOMPARE(import("cut.zip")->failReason(),
+                 "Failed to extract modpack\nFailed to enumerate files in archive\nTruncated ZIP file header");
         writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(17 * 1024 * 1024, '\n')}});
         QCOMPARE(import("small.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
     }

@@ -181,7 +181,9 @@ private slots:
         offerBuild({offer("/a", archive, md5("other"))});
         QCOMPARE(install(), "Arrived damaged: a");
         offerBuild({offer("/a", archive), offer("/b", "damaged")});
-        QCOMPARE(install(), "Failed to extract modpack\nMod /b\nFailed to enumerate files in archive");
+        QCOMPARE(
+            install(),
+            "Failed to extract modpack\nMod /b\nFailed to enumerate files in archive\nUnrecognized archive format");
 
         qputenv("TMPDIR", "/missing");
         const QString reason = install();
