@@ -16,9 +16,6 @@ namespace {
 constexpr auto configVersionKey = "ConfigVersion";
 constexpr auto currentConfigVersion = "1.3";
 
-/// Large, as players paste whole logs into the notes of an instance, and settings that are not loaded are lost.
-constexpr qint64 largestSettings = 64 * 1024 * 1024;
-
 /// Returns the map as INI text, or nothing on errors. QSettings writes only to a path, and reports no error when a full
 /// disk truncates the file. So it writes a temporary file, which counts only when no line is missing.
 QByteArray iniText(const INIFile& values, const QString& scratchFolder)
@@ -66,7 +63,7 @@ bool INIFile::loadFile(const QString& fileName)
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && !file.exists())
         return false;
     const qint64 size = file.size();
-    if (file.isOpen() && size <= largestSettings) {
+    if (file.isOpen() && size <= largestFile) {
         if (const QByteArray content = file.read(size); content.size() == size)
             return load(content, fileName);
     }
@@ -124,8 +121,11 @@ bool INIFile::load(const QByteArray& content, const QString& fileName)
 bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map)
 {
     static const QRegularExpression comment("(?<!\\\\)#");
+    constexpr qsizetype mostKeys = 10'000; // more than any settings have, as each takes many times its size
     const QString text = QString::fromUtf8(device.readAll());
     for (QStringView line : QStringView(text).tokenize(u'\n')) {
+        if (map.size() == mostKeys)
+            break;
         if (!line.contains('=')) // millions of empty lines fit into a small archive
             continue;
         if (const auto start = line.indexOf(comment); start >= 0)

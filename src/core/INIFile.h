@@ -12,6 +12,9 @@ class QIODevice;
 class INIFile : public QMap<QString, QVariant>
 {
 public:
+    /// Large, as players paste whole logs into the notes of an instance, and settings that are not loaded are lost.
+    static constexpr qint64 largestFile = 64 * 1024 * 1024;
+
     /// Replaces the file atomically.
     bool saveFile(const QString& fileName);
 

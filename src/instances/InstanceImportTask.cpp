@@ -94,6 +94,15 @@ void separateFolders(const QString& instance)
     }
 }
 
+/// Returns the length of all values but the notes, into which players paste whole logs.
+qsizetype lengthWithoutNotes(const INIFile& settings)
+{
+    qsizetype length = 0;
+    for (auto value = settings.begin(); value != settings.end(); ++value)
+        length += value.key() == "notes" ? 0 : value->toString().size();
+    return length;
+}
+
 ArchivedPack recognize(const QString& archivePath)
 {
     ArchivedPack pack;
@@ -273,11 +282,14 @@ void InstanceImportTask::settleCommands(INIFile& settings) const
 void InstanceImportTask::processBellweir()
 {
     const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
-    if (config.size() > FS::largestRead || !config.isFile()) {
+    const bool isLoadable = config.isFile() && config.size() <= INIFile::largestFile;
+    INIFile settings;
+    const bool hasSettings = isLoadable && settings.loadFile(config.filePath());
+    if (!isLoadable || lengthWithoutNotes(settings) > FS::largestRead) {
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
     }
-    if (INIFile settings; settings.loadFile(config.filePath())) { // otherwise the file has no settings
+    if (hasSettings) {
         const QPointer<InstanceImportTask> alive(this);
         settleCommands(settings);
         if (!alive)

@@ -83,6 +83,17 @@ Name=x
         QCOMPARE(Values(file), (Values{{"ConfigVersion", "1.3"}, {"Name", "x"}}));
     }
 
+    /// An open quote hides the lines from the check for the newer formats.
+    void limitsTheKeysOfTheFirstFormat()
+    {
+        QByteArray text = "notes=\"\n";
+        for (int key = 0; key < 20'000; ++key)
+            text += QByteArray::number(key) + "=\n";
+        INIFile file;
+        QVERIFY(file.loadFile(text));
+        QVERIFY(file.size() < 15'000);
+    }
+
     /// QSettings also writes these files.
     void readsWhatQSettingsReads()
     {

@@ -2,6 +2,7 @@
 #include "InstanceFolders.h"
 #include "appearance/IconList.h"
 #include "core/FileSystem.h"
+#include "core/INIFile.h"
 #include "instances/InstanceCommands.h"
 #include "instances/InstanceImportTask.h"
 #include "instances/InstanceList.h"
@@ -135,8 +136,18 @@ private slots:
         QVERIFY(QFile::resize("cut.zip", 120));
         QCOMPARE(import("cut.zip")->failReason(),
                  "Failed to extract modpack\nFailed to enumerate files in archive\nTruncated ZIP file header");
-        writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(17 * 1024 * 1024, '\n')}});
+        writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(INIFile::largestFile + 1, '\n')}});
         QCOMPARE(import("small.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
+    }
+
+    void acceptsLongSettingsOnlyAsNotes()
+    {
+        const QByteArray log(FS::largestRead + 1, 'x');
+        writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nnotes=" + log}});
+        QVERIFY(import("pack.tar.gz")->wasSuccessful());
+        QCOMPARE(m_folders->open("staging")->notes().size(), log.size());
+        writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nJvmArgs=" + log}});
+        QCOMPARE(import("pack.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
     }
 
     void extractsTheFolderOfTheInstance_data()
