@@ -139,7 +139,8 @@ private slots:
         player.m_site.on(feedPath, posts({post(1, "a")}));
         ShownFeed feed(player);
         QTRY_COMPARE(feed.headings(), QStringList("+a"));
-        feed.grab(); // gives all widgets their size
+        feed.grab();                                                      // gives all widgets their size
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateLater); // Qt also posts one for each new widget
         for (const char* name : {"postTitle", "postBody"}) {
             feed.label(name)->installEventFilter(&requests);
             feed.label(name)->repaint();
