@@ -7,6 +7,7 @@
 #include "kit/MessageBoxAnswerer.h"
 #include "kit/TestArchive.h"
 #include "kit/TestPicture.h"
+#include "ui/newinstance/LegacyFtbListModel.h"
 
 #include <QTabBar>
 
@@ -142,8 +143,8 @@ private slots:
         server().on(pathOf("a"), Answer(404));
         const MessageBoxAnswerer player;
         open();
-        QTRY_COMPARE(server().hits(pathOf("a")), 1);
-        QTest::qWait(50);
+        awaitPrivatePacks();
+        QCOMPARE(server().hits(pathOf("a")), 1);
         offerPacks();
         m_launcher->select("import");
         m_launcher->select("legacy_ftb");
@@ -192,7 +193,7 @@ private slots:
         QTRY_COMPARE(server().hits(pathOf("b")), 1);
         m_launcher->select("import");
         server().release();
-        QTest::qWait(50);
+        awaitPrivatePacks();
 
         server().holdBack(pathOf("b"));
         m_launcher->select("legacy_ftb");
@@ -249,6 +250,13 @@ private:
         QCOMPARE(server().hits(pathOf("modpacks")), 0);
         m_launcher->select("legacy_ftb");
         QTRY_COMPARE(rows().size(), 3);
+    }
+    /// Waits until the page knows which private packs there are, and could have asked about the others.
+    void awaitPrivatePacks() const
+    {
+        const auto* packs = m_launcher->m_dialog->findChild<LegacyFTB::PrivateListModel*>();
+        QTRY_VERIFY(!packs->isLoading());
+        QCoreApplication::sendPostedEvents();
     }
     void addCode(const QString& code)
     {
