@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/FileSystem.h"
+#include "core/INIFile.h"
 #include "sample/SampleServices.h"
 
 #include <QCoreApplication>
@@ -28,6 +29,12 @@ protected:
     /// Runs the launcher until it ends. Returns its exit code. `player` names a story of "Player.cpp".
     int run(const QStringList& words, const QString& player = {})
     {
+        const QString settingsFile = m_data + "/tarnwick-launcher.cfg";
+        INIFile settings;
+        settings.loadFile(settingsFile);
+        settings.set("LowMemWarning", false); // other tests may fill the memory
+        settings.saveFile(settingsFile);
+
         QProcess launcher;
         QProcessEnvironment environment = m_environment;
         if (!player.isEmpty()) {

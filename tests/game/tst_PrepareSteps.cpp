@@ -137,6 +137,7 @@ private slots:
     void survivesTheEndOfTheLaunchWhileItAsks()
     {
         EnsureAvailableMemory::s_pressureLevel = [] { return 4; };
+        m_game->set("LowMemWarning", true);
         InstanceQuestions::setCurrent(std::make_unique<LaunchQuestion>([this](bool) {
             m_launch.reset();
             return true;

@@ -22,7 +22,7 @@ class TestGame
 public:
     explicit TestGame(const QString& id = "test")
     {
-        for (const char* setting : {"AutomaticJavaSwitch", "AutomaticJavaDownload"})
+        for (const char* setting : {"AutomaticJavaSwitch", "AutomaticJavaDownload", "LowMemWarning"})
             set(setting, false);
         set("MaxMemAlloc", 1024);
         for (const char* base : {"libraries", "meta"})
