@@ -340,6 +340,8 @@ void ScreenshotsPage::on_actionRename_triggered()
     const QModelIndexList indexes = selected();
     if (indexes.isEmpty())
         return;
+    // Otherwise the view would scroll from the editor to the current row when the game adds a screenshot.
+    m_ui->listView->selectionModel()->setCurrentIndex(indexes.first(), QItemSelectionModel::NoUpdate);
     m_ui->listView->scrollTo(indexes.first()); // the player may have scrolled on
     m_ui->listView->edit(indexes.first());
 }
