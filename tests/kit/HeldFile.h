@@ -14,7 +14,7 @@ public:
     explicit HeldFile(const QString& path) : m_file(path)
     {
         std::signal(SIGIO, SIG_IGN); // sent when another thread opens the file; would end the program
-        if (!m_file.open(QIODevice::ReadWrite) || ::fcntl(m_file.handle(), F_SETLEASE, F_WRLCK) != 0)
+        if (!m_file.open(QIODevice::ReadOnly) || ::fcntl(m_file.handle(), F_SETLEASE, F_WRLCK) != 0)
             qFatal("Cannot hold a file");
     }
 

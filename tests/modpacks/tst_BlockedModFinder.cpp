@@ -3,6 +3,7 @@
 
 #include "core/FileSystem.h"
 #include "kit/FileListing.h"
+#include "kit/HeldFile.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "modplatform/Hashing.h"
@@ -150,17 +151,21 @@ private slots:
 
     void followsChangesDuringTheHashing()
     {
-        FS::write(download("large.jar"), {});
-        std::filesystem::resize_file(download("large.jar").toStdString(), 200'000'000);
-        makeOld(download("large.jar"));
-        m_mods = {{.name = "large.jar", .hash = Hashing::hash(download("large.jar"), Hashing::Algorithm::Sha1)},
-                  {.name = "b.jar", .hash = sha1("B")}};
+        m_mods = {{.name = "a.jar", .hash = sha1("A")}, {.name = "b.jar", .hash = sha1("B")}};
+        writeOldFile(download("a.jar"), "A");
         BlockedModFinder finder(m_mods, "sha1");
         finder.start();
-        QTRY_VERIFY(!finder.watchedFolders().isEmpty()); // the first scan has begun
-        writeOldFile(download("b.jar"), "B");
-        QVERIFY(QFile::rename(download("large.jar"), download("large (1).jar")));
-        QTRY_COMPARE(found(), QStringList({"large (1).jar", "b.jar"}));
+        QTRY_COMPARE(found(), QStringList({"a.jar", ""}));
+
+        writeOldFile(m_data->path("b.jar"), "B");
+        std::optional<HeldFile> hashed(m_data->path("b.jar"));
+        QVERIFY(QFile::rename(m_data->path("b.jar"), download("b.jar")));
+        QTRY_VERIFY(hashed->isAwaited());
+        QVERIFY(QFile::rename(download("b.jar"), download("b (1).jar")));
+        QVERIFY(QFile::rename(download("a.jar"), download("a (1).jar")));
+        QTRY_COMPARE(found(), QStringList({"", ""})); // the finder has noticed the new names
+        hashed.reset();
+        QTRY_COMPARE(found(), QStringList({"a (1).jar", "b (1).jar"}));
     }
 
     void looksWhereThePlayerSays()
