@@ -18,8 +18,9 @@ launcher_test(tst_Program)
 add_dependencies(tst_Program tarnwick-launcher)
 
 launcher_test(tst_LocalPeer LINKS app)
-add_executable(peer app/Peer.cpp)
-target_link_libraries(peer PRIVATE app)
+# With the launcher's other libraries, this program would take five times as long to start.
+add_executable(peer app/Peer.cpp ${PROJECT_SOURCE_DIR}/src/app/LocalPeer.cpp ${PROJECT_SOURCE_DIR}/src/app/LocalPeer.h)
+target_link_libraries(peer PRIVATE core Qt6::Network)
 add_dependencies(tst_LocalPeer peer)
 launcher_test(tst_Start LINKS app bundle)
 add_dependencies(tst_Start peer)
