@@ -12,6 +12,8 @@ public:
     {
         QCoreApplication::installTranslator(this);
     }
+    /// The base class would remove it too late: another thread could still be using the context.
+    ~MarkingTranslator() override { QCoreApplication::removeTranslator(this); }
 
     bool isEmpty() const override { return false; }
     QString translate(const char* context, const char* text, const char*, int) const override
