@@ -49,11 +49,11 @@ function(launcher_test name)
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     # The sanitizer of GCC 12 guesses the size of a plugin's thread-local data. When the data begins 16 bytes after a
     # page boundary, the guess is wrong and the leak check crashes. Leaks are found without the guess too.
-    set(no_guess intercept_tls_get_addr=0)
+    set(asan intercept_tls_get_addr=0)
     # Many tests at once would fill the memory if each kept 256 MiB of freed memory, as the sanitizer does by default.
-    set(less_memory quarantine_size_mb=32)
+    string(APPEND asan :quarantine_size_mb=32)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120
-        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};ASAN_OPTIONS=${no_guess}:${less_memory};LSAN_OPTIONS=${leaks}"
+        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};ASAN_OPTIONS=${asan};LSAN_OPTIONS=${leaks}"
     )
 endfunction()
