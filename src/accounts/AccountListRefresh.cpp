@@ -17,7 +17,7 @@ void AccountList::fillQueue()
         autosave(); // the key store may be open now
     if (m_defaultAccount && m_defaultAccount->shouldRefresh()) {
         const QString id = m_defaultAccount->accountData()->internalId;
-        m_refreshQueue.append(id);
+        m_refreshQueue.prepend(id); // others may still be waiting
         qDebug() << "AccountList: Queued default account with internal ID" << id << "to refresh first";
     }
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts)) {

@@ -424,6 +424,10 @@ private slots:
         QVERIFY(next->isActive() && !fill->isActive());
         QCOMPARE(next->interval(), 20'000);
 
+        list.at(3)->accountData()->validity = Validity::Assumed; // as when the key store was locked
+        list.fillQueue();
+        QCOMPARE(renewed(), "D");
+
         list.removeAccount(list.index(0)); // this account is queued for renewal
         QMetaObject::invokeMethod(&list, "tryNext");
         QCOMPARE(renewed(), "CD");
