@@ -24,14 +24,15 @@ DisabledMods::DisabledMods(const QString& gameRoot) : m_gameRoot(gameRoot)
 {
     const ManagedFiles managed(gameRoot);
     for (const ManagedFiles::File& file : managed.files()) {
-        const QString path = file.isOptional ? managed.resolveManagedPath(file.location) : QString();
+        const QString path = managed.resolveManagedPath(file.location);
         if (path.isEmpty() || QFileInfo::exists(path) || !QFileInfo::exists(disabledName(path)))
             continue;
-        if (!ManagedFiles::fileMatchesHash(disabledName(path), file.linkedHash)) {
+        if (ManagedFiles::fileMatchesHash(disabledName(path), file.linkedHash)) {
+            m_locations.insert(file.key, file.location);
+        } else if (file.isOptional) {
             m_modified = file.location;
             return;
         }
-        m_locations.insert(file.key, file.location);
     }
 }
 

@@ -4,9 +4,9 @@
 #include <QJsonObject>
 #include <QString>
 
-/// The optional mods of the official pack that the player has disabled. The pack's installer would download them again,
-/// as it does not find their files. So `enable` renames the files before the installer runs, and `disableAgain` renames
-/// them back. Meanwhile, a file in the game's folder lists the mods, in case the launcher is killed.
+/// The mods of the official pack that the player has disabled. The pack's installer would download them again, as it
+/// does not find their files. So `enable` renames the files before the installer runs, and `disableAgain` renames those
+/// of optional mods back. Meanwhile, a file in the game's folder lists the mods, in case the launcher is killed.
 class DisabledMods
 {
 public:
@@ -16,12 +16,12 @@ public:
     /// Returns the mods that a killed launcher has left enabled.
     static DisabledMods leftEnabled(const QString& gameRoot);
 
-    /// A mod that was changed after its installation, or an empty text. If there is one, no mod may be renamed.
+    /// The optional mod that was changed after its installation, if there is one. Then no mod may be renamed.
     const QString& modified() const { return m_modified; }
 
     /// Returns false on errors.
     bool enable();
-    /// Also finds files that an update has renamed. Skips mods that it has made required. Returns false on errors.
+    /// Also finds files that an update has renamed. Skips required mods. Returns false on errors.
     bool disableAgain();
 
 private:

@@ -262,7 +262,13 @@ void tst_TarnwickPack::installsAndUpdates()
     QCOMPARE(install(), "Official pack verified · beta.002");
     QVERIFY(log.contains("old-paths.pw.toml was disabled, and is no longer there"));
     QCOMPARE(m_pack->availableVersion(), "");
-    QCOMPARE(QDir(game("mods")).entryList(QDir::Files), QStringList({"lanterns-2.0.jar.disabled", "tarnwick-2.0.jar"}));
+    const QStringList files{"lanterns-2.0.jar.disabled", "tarnwick-2.0.jar"};
+    QCOMPARE(QDir(game("mods")).entryList(QDir::Files), files);
+
+    // The pack's own mod is required.
+    QVERIFY(QFile::rename(game("mods/tarnwick-2.0.jar"), game("mods/tarnwick-2.0.jar.disabled")));
+    QCOMPARE(install(), "Official pack verified · beta.002");
+    QCOMPARE(QDir(game("mods")).entryList(QDir::Files), files);
 
     // The check before each game
     QString fault = "not asked";
