@@ -85,7 +85,13 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
     };
     auto* const task = new WorkerTask<QString>(check);
     task->setParent(this);
-    connect(task, &Task::succeeded, context, [task, done = std::move(done)] { done(task->result()); });
+    connect(task, &Task::succeeded, context, [this, task, done = std::move(done)] {
+        const QString& fault = task->result();
+        m_isVerified = fault.isEmpty();
+        if (!m_isVerified)
+            showStatus(fault);
+        done(fault);
+    });
     connect(task, &Task::finished, task, &QObject::deleteLater);
     task->start();
 }
@@ -120,8 +126,8 @@ void TarnwickPack::verifyFirst()
         return;
     m_firstCheck = std::make_unique<QObject>();
     verify(m_firstCheck.get(), [this](const QString& fault) {
-        m_isVerified = fault.isEmpty();
-        showStatus(m_isVerified ? text("Pack vérifié localement", "Pack verified locally") : fault);
+        if (fault.isEmpty())
+            showStatus(text("Pack vérifié localement", "Pack verified locally"));
         checkForUpdate();
     });
 }

@@ -281,6 +281,7 @@ void tst_TarnwickPack::installsAndUpdates()
     FS::write(game("mods/tarnwick-2.0.jar"), "mine");
     verify();
     QTRY_COMPARE(fault, "Managed file missing or modified: mods/tarnwick-2.0.jar");
+    QVERIFY(!m_pack->isVerified()); // so that the home offers to repair the pack
     start();
     QTRY_VERIFY(!m_pack->isVerified());
     QCOMPARE(m_pack->status(), fault);
