@@ -116,29 +116,39 @@ std::pair<QStringList, QString> splitFileName(const QString& fileName)
     static const QRegularExpression word(
         "(?<![\\d.])\\d+x\\d*|"
         "(?<!\\pL)(?!(alpha|beta|pre|rc|snapshot|release|final|fix|hotfix)(?!\\pL))\\pL{2,}");
-    QString rest = fileName.toLower();
+    const QString name = fileName.toLower();
     QStringList words;
-    for (const QRegularExpressionMatch& match : word.globalMatch(rest))
+    QString rest;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& match : word.globalMatch(name)) {
         words.append(match.captured());
-    return {words, rest.replace(word, "*")};
+        rest += name.sliced(end, match.capturedStart() - end) + '*';
+        end = match.capturedEnd();
+    }
+    return {words, rest + name.sliced(end)};
 }
+
+/// A version that fits the instance, with its rank.
+using Candidate = std::pair<const IndexedVersion*, qsizetype>;
 
 /// CurseForge has a file for each variant of a version, such as a size or a colour. Removes those of other variants
 /// than the installed one, except for versions that lack this variant.
-void removeOtherVariants(QList<const IndexedVersion*>& versions, const IndexedVersion& installed)
+void removeOtherVariants(QList<Candidate>& candidates, const IndexedVersion& installed)
 {
     if (std::ranges::none_of(installed.fileName, [](QChar character) { return character.isDigit(); }))
         return; // the words may stand for versions, such as "Winter.zip"
     const QStringList variant = splitFileName(installed.fileName).first;
-    QSet<std::pair<QString, int>> available;
-    for (const IndexedVersion* version : std::as_const(versions)) {
-        if (const auto [words, rest] = splitFileName(version->fileName); words == variant)
-            available.insert({rest, loadersOf(*version).toInt()});
+    using Release = std::pair<QString, qsizetype>;
+    QSet<Release> available;
+    QHash<Candidate, Release> others;
+    for (const Candidate& candidate : std::as_const(candidates)) {
+        const auto [words, rest] = splitFileName(candidate.first->fileName);
+        if (words == variant)
+            available.insert({rest, candidate.second});
+        else
+            others.insert(candidate, {rest, candidate.second});
     }
-    versions.removeIf([&](const IndexedVersion* version) {
-        const auto [words, rest] = splitFileName(version->fileName);
-        return words != variant && available.contains({rest, loadersOf(*version).toInt()});
-    });
+    candidates.removeIf([&](const Candidate& candidate) { return available.contains(others.value(candidate)); });
 }
 
 } // namespace
@@ -147,34 +157,26 @@ std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& version
 {
     const IndexedVersion* const installed = findInstalled(versions, wish);
     const Ranking ranking(versions, wish, installed);
-    QList<const IndexedVersion*> fitting;
+    QList<Candidate> candidates;
     for (const IndexedVersion& version : versions) {
-        if (ranking.rank(version) != Ranking::unfit &&
-            (wish.types.isEmpty() || wish.types.contains(version.versionType)))
-            fitting.append(&version);
+        const qsizetype rank = ranking.rank(version);
+        if (rank != Ranking::unfit && (wish.types.isEmpty() || wish.types.contains(version.versionType)))
+            candidates.append({&version, rank});
     }
     if (installed)
-        removeOtherVariants(fitting, *installed);
-
-    const auto isBetter = [&ranking, installed](const IndexedVersion* version, const IndexedVersion* other) {
-        const qsizetype rank = ranking.rank(*version);
-        const qsizetype otherRank = other ? ranking.rank(*other) : rank + 1;
-        return rank < otherRank || (rank == otherRank && (version->date > other->date ||
-                                                          (version->date == other->date && version == installed)));
-    };
-    const IndexedVersion* best = nullptr;
-    const IndexedVersion* bestUpdate = nullptr;
-    for (const IndexedVersion* version : std::as_const(fitting)) {
-        if (isBetter(version, best))
-            best = version;
-        if (installed && isOlder(*installed, *version) && isBetter(version, bestUpdate))
-            bestUpdate = version;
-    }
-    if (!best)
+        removeOtherVariants(candidates, *installed);
+    if (candidates.isEmpty())
         return {};
-    if (!installed || !isOlder(*best, *installed) || !ranking.outlasts(*installed, *best))
-        return *best;
-    return bestUpdate ? *bestUpdate : *installed;
+
+    const auto quality = [installed](const Candidate& candidate) {
+        const auto [version, rank] = candidate;
+        return std::tuple(-rank, version->date, version == installed);
+    };
+    const IndexedVersion& best = *std::ranges::max_element(candidates, {}, quality)->first;
+    if (!installed || !isOlder(best, *installed) || !ranking.outlasts(*installed, best))
+        return best;
+    candidates.removeIf([installed](const Candidate& candidate) { return !isOlder(*installed, *candidate.first); });
+    return candidates.isEmpty() ? *installed : *std::ranges::max_element(candidates, {}, quality)->first;
 }
 
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other)
