@@ -205,8 +205,10 @@ void ExternalResourcesPage::updateActions()
 
 QString ExternalResourcesPage::extraHeaderInfoString() const
 {
-    return m_selectedCount > 0 ? tr(" (%1 installed, %2 selected)").arg(m_model->size()).arg(m_selectedCount)
-                               : tr(" (%1 installed)").arg(m_model->size());
+    const auto isInstalled = [](const Resource* it) { return it->status() != ResourceStatus::NOT_INSTALLED; };
+    const auto count = std::ranges::count_if(m_model->allResources(), isInstalled);
+    return m_selectedCount > 0 ? tr(" (%1 installed, %2 selected)").arg(count).arg(m_selectedCount)
+                               : tr(" (%1 installed)").arg(count);
 }
 
 /// Sorts the list once all new files have been read. Otherwise the rows would move with each of them.

@@ -59,7 +59,7 @@ class tst_ExternalResourcesPage : public QObject
     }
     void openPage()
     {
-        m_model = std::make_unique<ModFolderModel>(QDir(file()), &m_game->instance(), false, true);
+        m_model = std::make_unique<ModFolderModel>(QDir(file()), &m_game->instance(), true, true);
         m_page = std::make_unique<ThingsPage>(&m_game->instance(), m_model.get());
         m_page->headerInfoHandler = [this](const QString& id, const QString& text) { m_headerInfo = id + text; };
         m_page->show();
@@ -154,6 +154,9 @@ private slots:
         type("^SOD");
         QCOMPARE(shown(), QStringList({"Sodium", "sodium-extra"}));
         QCOMPARE(m_page->extraHeaderInfoString(), " (3 installed)");
+        FS::write(file(".index/lost.pw.toml"), "name='sodium lost'\nfilename='lost.jar'\n"
+                                               "[download]\nmode='url'\nhash-format='sha1'\nhash='0'\nurl='http://x'\n"
+                                               "[update.modrinth]\nmod-id='lost'\nversion='1'\n");
         makeMods({"sodium too"});
         QVERIFY(QFile::rename(file("sodium too.jar"), file("2.jar"))); // the list shows the name in the file
         QTRY_COMPARE(shown(), QStringList({"Sodium", "sodium too", "sodium-extra"}));
