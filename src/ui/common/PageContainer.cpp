@@ -99,6 +99,12 @@ public:
     }
 
 protected:
+    /// Keeps the open page selected when the player clicks below the titles, or on its title with Ctrl.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent*) const override
+    {
+        return index.isValid() ? QItemSelectionModel::ClearAndSelect : QItemSelectionModel::NoUpdate;
+    }
+
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         if (watched == verticalScrollBar() && (event->type() == QEvent::Show || event->type() == QEvent::Hide))

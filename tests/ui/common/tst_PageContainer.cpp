@@ -103,6 +103,11 @@ private slots:
 
         QTest::keyClick(container.focusWidget(), Qt::Key_Down);
         QCOMPARE(container.selectedPage()->id(), "d");
+
+        auto* const list = container.findChild<QListView*>();
+        container.resize(400, 400);
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, {5, 350}); // below the titles
+        QVERIFY(list->selectionModel()->isSelected(list->currentIndex()));
     }
 
     void fallsBackToTheFirstListedPage_data()
