@@ -10,6 +10,8 @@
 #include "instances/InstanceUpdate.h"
 #include "instances/NullInstance.h"
 
+#include <algorithm>
+
 namespace {
 
 /// Merges the settings of an updated instance: the player's, with the name and modpack of the new version. Writes them
@@ -143,7 +145,13 @@ bool InstanceList::finishUpdate(const QString& stagingFolder, const QString& id)
         existing->reloadSettings();
         existing->copyManagedPack(next);
         existing->setName(next.name());
-        existing->filesReplaced();
+        // Copies with links share the files with their original and with each other.
+        const QStringList changed = existing->getLinkedInstances() + QStringList(id);
+        for (const auto& instance : m_instances) {
+            const QStringList used = instance->getLinkedInstances() + QStringList(instance->id());
+            if (std::ranges::any_of(used, [&](const QString& other) { return changed.contains(other); }))
+                instance->filesReplaced();
+        }
     }
     return true;
 }

@@ -1,4 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "core/FileSystem.h"
 #include "game/VanillaCreationTask.h"
 #include "instances/InstanceList.h"
 #include "kit/FileListing.h"
@@ -281,18 +282,29 @@ private slots:
     }
 
     /// The old list of components may still be waiting to be saved, and must not overwrite the new one.
+    void keepsTheNewComponents_data()
+    {
+        QTest::addColumn<QString>("id");
+        QTest::newRow("of the instance") << "old";
+        QTest::newRow("shared with a copy") << "copy";
+    }
     void keepsTheNewComponents()
     {
+        QFETCH(QString, id);
+        const QString file = QFileInfo(m_game->instance().getPackProfile()->componentsFilePath()).absoluteFilePath();
+        FS::write("instances/copy/instance.cfg", "InstanceType=OneSix\nlinkedInstances=old\n");
+        QVERIFY(QFile::link(file, "instances/copy/" + QFileInfo(file).fileName()));
         m_list = std::make_unique<InstanceList>(m_game->services().settings(), "instances", nullptr,
                                                 &TestGame::makeInstance);
         m_list->loadList();
-        PackProfile& old = *qobject_cast<MinecraftInstance*>(m_list->getInstanceById("old"))->getPackProfile();
+        PackProfile& old = *qobject_cast<MinecraftInstance*>(m_list->getInstanceById(id))->getPackProfile();
         old.buildingFromScratch();
         old.installEmpty("old", "Old");
         run(updateOfOld({}));
         QVERIFY2(m_staging->wasSuccessful(), qPrintable(m_staging->failReason()));
+        QVERIFY(!old.getComponent("old"));
         m_list->saveNow();
-        QVERIFY(!contentOf(old.componentsFilePath()).contains("Old"));
+        QVERIFY(!contentOf(file).contains("Old"));
     }
 
     void removesOnlyWhatItMay_data()
