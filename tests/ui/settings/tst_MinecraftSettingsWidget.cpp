@@ -135,7 +135,7 @@ private slots:
         QCOMPARE(command.text(), "all");
         QCOMPARE(control<QTreeWidget>("list").topLevelItemCount(), 1);
         QCOMPARE(stored("OnlineFixes"), "true");
-        QVERIFY(!file().contains("700") && !file().contains("PreLaunchCommand="));
+        QVERIFY(!file().contains("MinecraftWinHeight=") && !file().contains("PreLaunchCommand="));
 
         // A group that is on still follows the launcher until the player changes a value in it.
         auto* ownCommands = m_page->findChild<QWidget*>("customCommands")->findChild<QCheckBox*>("overrideCheckBox");
