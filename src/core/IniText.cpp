@@ -248,7 +248,8 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* is
 {
     if (text.startsWith("\xef\xbb\xbf"))
         text = text.sliced(3);
-    // More than any settings have. Each key includes the name of its section, so a small text could fill the memory.
+    // More than any settings have. Each key includes the name of its section, and an empty string in a list takes as
+    // much memory as a long key, so a small text could fill the memory.
     constexpr qsizetype longestKeys = 1024 * 1024;
     qsizetype length = 0;
     // "B\\C" in "A" and "C" in "A\\B" are the same key, for which the last section in this order counts.
@@ -270,6 +271,7 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* is
                 return {};
             const bool hasEmptyPart = key.isEmpty() || key.startsWith('/') || key.endsWith('/') || key.contains("//");
             const QVariant value = hasEmptyPart ? QVariant() : iniValue(line.text.sliced(line.equals + 1));
+            length += value.toStringList().size();
             if (value.isValid())
                 sections[section].insert(key, value);
             else if (isPlain)

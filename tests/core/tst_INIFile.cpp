@@ -81,6 +81,11 @@ Name=x
         QVERIFY(file.loadFile(
             QByteArray(text).replace("%1", list.repeated(200'000)).replace("%2", QByteArray(100'000, ','))));
         QCOMPARE(Values(file), (Values{{"ConfigVersion", "1.3"}, {"Name", "x"}}));
+
+        QByteArray lists("[General]\n"); // each is short enough, but all together fill the memory
+        for (int key = 0; key < 200; ++key)
+            lists += QByteArray::number(key) + '=' + QByteArray(9'000, ',') + '\n';
+        QVERIFY(!file.loadFile(lists));
     }
 
     /// An open quote hides the lines from the check for the newer formats.
