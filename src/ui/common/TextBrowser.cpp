@@ -131,9 +131,12 @@ void showHtml(QTextEdit& view, const QString& text)
     view.setHtml(html);
 }
 
+/// Formatted text takes a hundred times its length in memory.
+constexpr qsizetype maxHtmlLength = 8 * 1024 * 1024;
+
 void showText(QTextEdit& view, const QString& text)
 {
-    if (Qt::mightBeRichText(text)) {
+    if (text.size() <= maxHtmlLength && Qt::mightBeRichText(text)) {
         showHtml(view, text);
     } else {
         wrapWordsOf(text, view);
