@@ -22,6 +22,8 @@
 #include <QRegularExpression>
 #include <QWidget>
 
+#include <algorithm>
+
 namespace {
 
 constexpr char configName[] = "instance.cfg";
@@ -94,12 +96,23 @@ void separateFolders(const QString& instance)
     }
 }
 
-/// Returns the length of all values but the notes, into which players paste whole logs.
-qsizetype lengthWithoutNotes(const INIFile& settings)
+qsizetype longestLine(const QString& text)
+{
+    qsizetype longest = 0;
+    for (const QStringView line : QStringView(text).tokenize(u'\n'))
+        longest = std::max(longest, line.size());
+    return longest;
+}
+
+/// Returns the length of all values. Of the notes, into which players paste whole logs, only the longest line counts:
+/// Qt cannot lay out one of 50 MB.
+qsizetype lengthOf(const INIFile& settings)
 {
     qsizetype length = 0;
-    for (auto value = settings.begin(); value != settings.end(); ++value)
-        length += value.key() == "notes" ? 0 : value->toString().size();
+    for (auto value = settings.begin(); value != settings.end(); ++value) {
+        const QString text = value->toString();
+        length += value.key() == "notes" ? longestLine(text) : text.size();
+    }
     return length;
 }
 
@@ -285,7 +298,7 @@ void InstanceImportTask::processBellweir()
     const bool isLoadable = config.isFile() && config.size() <= INIFile::largestFile;
     INIFile settings;
     const bool hasSettings = isLoadable && settings.loadFile(config.filePath());
-    if (!isLoadable || lengthWithoutNotes(settings) > FS::largestRead) {
+    if (!isLoadable || lengthOf(settings) > FS::largestRead) {
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
     }

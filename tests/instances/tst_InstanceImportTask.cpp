@@ -142,12 +142,14 @@ private slots:
 
     void acceptsLongSettingsOnlyAsNotes()
     {
-        const QByteArray log(FS::largestRead + 1, 'x');
-        writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nnotes=" + log}});
+        const QByteArray line(FS::largestRead / 2 + 1, 'x');
+        writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nnotes=" + line + "\\n" + line}});
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
-        QCOMPARE(m_folders->open("staging")->notes().size(), log.size());
-        writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nJvmArgs=" + log}});
-        QCOMPARE(import("pack.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
+        QCOMPARE(m_folders->open("staging")->notes().size(), 2 * line.size() + 1);
+        for (const char* key : {"notes=", "JvmArgs="}) {
+            writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + (key + line + line)}});
+            QCOMPARE(import("pack.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
+        }
     }
 
     void extractsTheFolderOfTheInstance_data()
