@@ -83,10 +83,13 @@ struct Plan
     QString blocker;
 };
 
-Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList& obsolete)
+Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList& obsolete, const IsAborted& isAborted)
 {
-    Plan plan{
-        {stagingFolder, root, {settingsFile}, {}}, FS::listTree(stagingFolder, FS::LinkedFolders::Enter), {}, {}, {}};
+    Plan plan{{stagingFolder, root, {settingsFile}, {}},
+              FS::listTree(stagingFolder, FS::LinkedFolders::Enter, isAborted),
+              {},
+              {},
+              {}};
     plan.next.files.removeAll(settingsFile);
     for (const QString& path : obsolete) {
         const QString file = root.relativeFilePath(path);
@@ -261,7 +264,9 @@ InstanceUpdate::Placement InstanceUpdate::place(const QString& stagingFolder, co
 {
     if (!settle(stagingFolder)) // undoes an earlier attempt
         return {};
-    const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete);
+    const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete, isAborted);
+    if (isAborted()) // the plan may lack files
+        return {};
     if (!plan.blocker.isEmpty())
         return {false, plan.blocker};
     if (!writeRecord(plan.files))
