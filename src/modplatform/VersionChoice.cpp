@@ -148,7 +148,9 @@ void removeOtherVariants(QList<Candidate>& candidates, const IndexedVersion& ins
         else
             others.insert(candidate, {rest, candidate.second});
     }
-    candidates.removeIf([&](const Candidate& candidate) { return available.contains(others.value(candidate)); });
+    candidates.removeIf([&](const Candidate& candidate) {
+        return others.contains(candidate) && available.contains(others.value(candidate));
+    });
 }
 
 } // namespace
