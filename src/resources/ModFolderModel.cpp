@@ -101,9 +101,7 @@ void ModFolderModel::readIcon(Mod& mod)
 
 QList<Mod*> ModFolderModel::loadedMods() const
 {
-    QList<Mod*> mods = toMods(allResources());
-    mods.removeIf([](const Mod* mod) { return mod->type() == ResourceType::UNKNOWN; });
-    return mods;
+    return toMods(installedResources());
 }
 
 QList<Mod*> ModFolderModel::selectedMods(const QModelIndexList& indexes) const

@@ -284,9 +284,8 @@ const Resource* ResourceDownloadTask::findNamesake() const
 /// Finds an installed resource. Of several, prefers an enabled one, as the game uses that.
 const Resource* ResourceDownloadTask::findInstalled(const std::function<bool(const Resource&)>& isMeant) const
 {
-    QList<Resource*> found = m_folder ? m_folder->allResources() : QList<Resource*>();
-    found.removeIf(
-        [&isMeant](const Resource* it) { return it->status() == ResourceStatus::NOT_INSTALLED || !isMeant(*it); });
+    QList<Resource*> found = m_folder ? m_folder->installedResources() : QList<Resource*>();
+    found.removeIf([&isMeant](const Resource* it) { return !isMeant(*it); });
     const auto rank = [this](const Resource* it) {
         return std::pair(it->enabled(), it->enabledFileName() == m_version.fileName);
     };

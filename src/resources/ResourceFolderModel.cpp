@@ -85,6 +85,13 @@ QList<Resource*> ResourceFolderModel::allResources() const
     return resources;
 }
 
+QList<Resource*> ResourceFolderModel::installedResources() const
+{
+    QList<Resource*> resources = allResources();
+    resources.removeIf([](const Resource* it) { return it->type() == ResourceType::UNKNOWN; });
+    return resources;
+}
+
 QList<Resource*> ResourceFolderModel::selectedResources(const QModelIndexList& indexes) const
 {
     QList<Resource*> resources;

@@ -59,6 +59,8 @@ public:
     /// Finds a resource by its `internalId()`. Returns null when there is none.
     shared_qobject_ptr<Resource> find(const QString& id) const;
     QList<Resource*> allResources() const;
+    /// All resources, without those whose file is missing.
+    QList<Resource*> installedResources() const;
     /// The resources of the indexes in the first column, so that each row counts once.
     QList<Resource*> selectedResources(const QModelIndexList& indexes) const;
 

@@ -176,9 +176,8 @@ std::optional<IndexedVersion> ResourceModel::installedVersion(const IndexedPack&
         return m_changed;
     if (!m_installed) {
         m_installed.emplace();
-        for (const Resource* resource : m_folder ? m_folder->allResources() : QList<Resource*>()) {
-            const bool isMissing = resource->status() == ResourceStatus::NOT_INSTALLED;
-            const auto record = isMissing ? nullptr : resource->metadata();
+        for (const Resource* resource : m_folder ? m_folder->installedResources() : QList<Resource*>()) {
+            const auto record = resource->metadata();
             const QString key = record ? projectKey(record->provider, record->projectId) : QString();
             if (record && (resource->enabled() || !m_installed->contains(key)))
                 m_installed->insert(key, versionOf(*record));

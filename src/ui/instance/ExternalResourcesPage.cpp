@@ -205,8 +205,7 @@ void ExternalResourcesPage::updateActions()
 
 QString ExternalResourcesPage::extraHeaderInfoString() const
 {
-    const auto isInstalled = [](const Resource* it) { return it->status() != ResourceStatus::NOT_INSTALLED; };
-    const auto count = std::ranges::count_if(m_model->allResources(), isInstalled);
+    const qsizetype count = m_model->installedResources().size();
     return m_selectedCount > 0 ? tr(" (%1 installed, %2 selected)").arg(count).arg(m_selectedCount)
                                : tr(" (%1 installed)").arg(count);
 }
