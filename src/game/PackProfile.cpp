@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "game/PackProfile.h"
 
+#include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "core/UnsavedFiles.h"
@@ -73,6 +74,14 @@ QList<ComponentPtr> componentsFromJson(PackProfile* parent, const QJsonDocument&
         components.append(
             componentFromJson(parent, Json::requireIsType<QJsonObject>(entry, "Component must be an object.")));
     return components;
+}
+
+/// In a copy with links, replaces the link to the original's file, which saving would change. A copy that also shares
+/// the game folder keeps the link, as the game has to match the mods.
+bool separateFromOriginal(const QString& path, const QString& gameFolder)
+{
+    return !QFileInfo(path).isSymLink() || QFileInfo(gameFolder).isSymLink() ||
+           !FS::copyFile(path, path, {.overwrite = true});
 }
 
 bool writeComponentsFile(const QString& path, const QByteArray& data)
@@ -380,7 +389,7 @@ bool PackProfile::save_internal()
     qDebug() << m_instance->name() << "| Component list save performed now";
     const QByteArray data = toJson();
     const QString path = componentsFilePath();
-    if (data != m_inFile && !writeComponentsFile(path, data)) {
+    if (data != m_inFile && !(separateFromOriginal(path, m_instance->gameRoot()) && writeComponentsFile(path, data))) {
         UnsavedFiles::report(this, path, [this] { saveNow(); });
         return false;
     }

@@ -162,6 +162,27 @@ private slots:
         QVERIFY(storedText().contains("cachedName"));
     }
 
+    /// Unless the copy shares the whole game folder.
+    void aCopyWithLinksLeavesTheListOfItsOriginal()
+    {
+        for (const bool sharesGame : {false, true}) {
+            const QString original = m_game->path("original.json");
+            const QByteArray old = fileWith(json("{'uid':'a'}"));
+            FS::write(original, old);
+            const QString file = list().componentsFilePath();
+            QVERIFY(QFile::remove(file) && QFile::link(original, file));
+            const QString gameFolder = list().instance()->gameRoot();
+            if (sharesGame)
+                QVERIFY(FS::deletePath(gameFolder) && QFile::link(m_game->path(""), gameFolder));
+
+            QVERIFY(list().reload(Net::Mode::Offline).success);
+            list().components().first()->setImportant(true);
+            list().saveNow();
+            QVERIFY(storedText().contains("important"));
+            QCOMPARE(FS::read(original) != old, sharesGame);
+        }
+    }
+
     /// A pre-launch command may change the file.
     void leavesTheFileToOthersUntilSomethingChanges()
     {
