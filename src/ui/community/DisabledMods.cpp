@@ -27,7 +27,7 @@ DisabledMods::DisabledMods(const QString& gameRoot) : m_gameRoot(gameRoot)
         const QString path = managed.resolveManagedPath(file.location);
         if (path.isEmpty() || QFileInfo::exists(path) || !QFileInfo::exists(disabledName(path)))
             continue;
-        if (ManagedFiles::fileMatchesHash(disabledName(path), file.linkedHash)) {
+        if (ManagedFiles::fileMatchesHash(disabledName(path), file.hash())) {
             m_locations.insert(file.key, file.location);
         } else if (file.isOptional) {
             m_modified = file.location;

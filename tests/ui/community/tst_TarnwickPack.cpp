@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/IconList.h"
+#include "core/DisabledName.h"
 #include "core/FileSystem.h"
 #include "core/FileTree.h"
 #include "core/Json.h"
@@ -265,10 +266,12 @@ void tst_TarnwickPack::installsAndUpdates()
     const QStringList files{"lanterns-2.0.jar.disabled", "tarnwick-2.0.jar"};
     QCOMPARE(QDir(game("mods")).entryList(QDir::Files), files);
 
-    // The pack's own mod is required.
-    QVERIFY(QFile::rename(game("mods/tarnwick-2.0.jar"), game("mods/tarnwick-2.0.jar.disabled")));
+    // Required files: the pack's own mod, and one without a metadata file
+    for (const char* file : {"mods/tarnwick-2.0.jar", "config/tarnwick.properties"})
+        QVERIFY(QFile::rename(game(file), disabledName(game(file))));
     QCOMPARE(install(), "Official pack verified · beta.002");
     QCOMPARE(QDir(game("mods")).entryList(QDir::Files), files);
+    QCOMPARE(QDir(game("config")).entryList(QDir::Files), QStringList("tarnwick.properties"));
 
     // The check before each game
     QString fault = "not asked";
