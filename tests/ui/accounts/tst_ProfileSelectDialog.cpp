@@ -43,6 +43,11 @@ private slots:
             dialog.findChild<QListView*>()->clearSelection();
             press(QDialogButtonBox::Ok)(dialog);
         }) << -1;
+        QTest::newRow("the first, after a click below the names") << Action([press](ProfileSelectDialog& dialog) {
+            QWidget* const names = dialog.findChild<QListView*>()->viewport();
+            QTest::mouseClick(names, Qt::LeftButton, {}, names->rect().bottomLeft());
+            press(QDialogButtonBox::Ok)(dialog);
+        }) << 0;
         QTest::newRow("double click") << Action([](const ProfileSelectDialog& dialog) {
             const auto* view = dialog.findChild<QListView*>();
             const QPoint place = view->visualRect(view->model()->index(1, 0)).center();
