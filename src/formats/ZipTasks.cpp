@@ -2,6 +2,7 @@
 #include "formats/ZipTasks.h"
 
 #include "core/FileSystem.h"
+#include "core/FileTree.h"
 #include "core/StringUtils.h"
 #include "formats/Extraction.h"
 #include "formats/ZipWriter.h"
@@ -118,7 +119,11 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
         }
         return true;
     });
-    if (extracted && !reader.endedEarly() && !isAborted())
+    const bool isWhole = extracted && !reader.endedEarly();
+    // A few links to each other's folders make billions of paths. Whoever lists them next may offer no way to abort.
+    if (isWhole)
+        FS::listTree(target, FS::LinkedFolders::Enter, isAborted);
+    if (isWhole && !isAborted())
         return {};
     FS::removeFiles(extraction.written());
     return reason;

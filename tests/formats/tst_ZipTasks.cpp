@@ -324,6 +324,23 @@ private slots:
         QVERIFY(aborted.wait());
         QCOMPARE(listingOf("target"), QStringList());
     }
+
+    /// Later steps follow the links, too, and some of them cannot be aborted.
+    void endlessLinksCanBeAborted()
+    {
+        QList<ArchivedEntry> entries{{"30/file"}};
+        for (int folder = 0; folder < 30; ++folder) {
+            for (const char* link : {"/a", "/b"})
+                entries.append({QByteArray::number(folder) + link, {}, "../" + QByteArray::number(folder + 1)});
+        }
+        writeArchive("a.zip", entries);
+        ExtractZipTask task("a.zip", QString("target"), "");
+        task.start();
+        QTRY_COMPARE(task.getProgress(), entries.size());
+        QVERIFY(task.abort());
+        QTRY_VERIFY(task.isFinished());
+        QVERIFY(!task.wasSuccessful());
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_ZipTasks)
