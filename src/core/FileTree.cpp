@@ -455,16 +455,12 @@ int hardLinkCount(const QString& path)
     return 0;
 }
 
-bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks,
-                    const std::function<bool()>& isAborted)
+bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks)
 {
     if (!ensureFolderPathExists(target))
         return false;
 
-    // This may take for ever: a few links to each other's folders make billions of folders.
-    const Tree tree = listTree(overrides, LinkedFolders::Enter, isAborted);
-    if (isAborted && isAborted())
-        return false;
+    const Tree tree = listTree(overrides, LinkedFolders::Enter);
     const CopyOptions options{.overwrite = true, .hardLink = useHardLinks};
     std::error_code error;
     for (auto folder = tree.folders.begin(); !error && folder != tree.folders.end(); ++folder)

@@ -239,7 +239,6 @@ int hardLinkCount(const QString& path);
 
 /// Copies the content of `overrides` over `target`. Unlike `copy`, includes empty folders and the content of linked
 /// folders. With `useHardLinks`, both folders then share the same files, so `overrides` should be deleted afterwards.
-bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks = false,
-                    const std::function<bool()>& isAborted = {});
+bool overrideFolder(const QString& target, const QString& overrides, bool useHardLinks = false);
 
 } // namespace FS

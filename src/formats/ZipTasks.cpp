@@ -120,7 +120,7 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
         return true;
     });
     const bool isWhole = extracted && !reader.endedEarly();
-    // A few links to each other's folders make billions of paths. Whoever lists them next may offer no way to abort.
+    // A few links between folders can make billions of paths. Later steps list them too, and not all can be aborted.
     if (isWhole)
         FS::listTree(target, FS::LinkedFolders::Enter, isAborted);
     if (isWhole && !isAborted())

@@ -83,13 +83,10 @@ struct Plan
     QString blocker;
 };
 
-Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList& obsolete, const IsAborted& isAborted)
+Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList& obsolete)
 {
-    Plan plan{{stagingFolder, root, {settingsFile}, {}},
-              FS::listTree(stagingFolder, FS::LinkedFolders::Enter, isAborted),
-              {},
-              {},
-              {}};
+    Plan plan{
+        {stagingFolder, root, {settingsFile}, {}}, FS::listTree(stagingFolder, FS::LinkedFolders::Enter), {}, {}, {}};
     plan.next.files.removeAll(settingsFile);
     for (const QString& path : obsolete) {
         const QString file = root.relativeFilePath(path);
@@ -264,9 +261,7 @@ InstanceUpdate::Placement InstanceUpdate::place(const QString& stagingFolder, co
 {
     if (!settle(stagingFolder)) // undoes an earlier attempt
         return {};
-    const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete, isAborted);
-    if (isAborted()) // the plan may lack files
-        return {};
+    const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete);
     if (!plan.blocker.isEmpty())
         return {false, plan.blocker};
     if (!writeRecord(plan.files))

@@ -204,8 +204,8 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
         const auto placing = makeShared<WorkerTask<bool>>(
             [from = folders[i], to = gamePath(), isFirst = i == 0](const IsAborted& isAborted) {
                 FS::removeStrayLinks(from); // before downloads are written through them
-                const bool isPlaced = isFirst ? FS::move(from, to)
-                                              : FS::overrideFolder(to, from, true, isAborted) && FS::deletePath(from);
+                const bool isPlaced =
+                    isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
                 return isPlaced && !isAborted();
             });
         if (!runPart(placing))
