@@ -104,14 +104,15 @@ qsizetype longestLine(const QString& text)
     return longest;
 }
 
-/// Returns the length of all values. Of the notes, into which players paste whole logs, only the longest line counts:
-/// Qt cannot lay out one of 50 MB.
+/// Returns the length of all values. Of the notes, into which players paste whole logs, only the longest line counts,
+/// as Qt cannot lay out one of 50 MB, or else the number of lines: Qt needs over 100 bytes for each, even if it is
+/// empty.
 qsizetype lengthOf(const INIFile& settings)
 {
     qsizetype length = 0;
     for (auto value = settings.begin(); value != settings.end(); ++value) {
         const QString text = value->toString();
-        length += value.key() == "notes" ? longestLine(text) : text.size();
+        length += value.key() == "notes" ? std::max(longestLine(text), 4 * text.count('\n')) : text.size();
     }
     return length;
 }

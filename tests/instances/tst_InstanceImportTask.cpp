@@ -146,8 +146,9 @@ private slots:
         writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nnotes=" + line + "\\n" + line}});
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
         QCOMPARE(m_folders->open("staging")->notes().size(), 2 * line.size() + 1);
-        for (const char* key : {"notes=", "JvmArgs="}) {
-            writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + (key + line + line)}});
+        const QByteArray emptyLines = QByteArray("\\n").repeated(FS::largestRead / 4 + 1);
+        for (const QByteArray& text : {"notes=" + line + line, "notes=" + emptyLines, "JvmArgs=" + line + line}) {
+            writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + text}});
             QCOMPARE(import("pack.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
         }
     }
