@@ -10,6 +10,7 @@
 #include "net/HttpDate.h"
 
 #include <QDeadlineTimer>
+#include <QFileInfo>
 #include <QLocale>
 #include <QNetworkAccessManager>
 #include <QSslCertificate>
@@ -189,6 +190,11 @@ void NetRequest::beginAttempt()
         qCWarning(m_logCategory) << getUid().toString()
                                  << "Attempt to start an aborted Request:" << loggableAddress(m_url);
         finishAborted();
+        return;
+    }
+    const QFileInfo file(m_url.toLocalFile());
+    if (file.exists() && !file.isFile()) { // reading a device can block for ever
+        finishFailed(tr("%1 is not a file").arg(file.filePath()));
         return;
     }
 

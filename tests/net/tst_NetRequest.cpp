@@ -179,6 +179,13 @@ private slots:
         }
     }
 
+    void readsNoDevices()
+    {
+        const auto [request, output] = Download::makeByteArray(QUrl("file:///dev/ptmx"));
+        m_runner.run(*request);
+        QCOMPARE(request->failReason(), "/dev/ptmx is not a file");
+    }
+
     void followsRedirects_data()
     {
         QTest::addColumn<QByteArray>("location");
