@@ -120,10 +120,12 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
         return true;
     });
     const bool isWhole = extracted && !reader.endedEarly();
-    // A few links between folders can make billions of paths. Later steps list them too, and not all can be aborted.
+    // A few links between folders can make billions of paths, which fill the memory. Later steps list them too, and not
+    // all can be aborted.
+    int pathsLeft = 5'000'000;
     if (isWhole)
-        FS::listTree(target, FS::LinkedFolders::Enter, isAborted);
-    if (isWhole && !isAborted())
+        FS::listTree(target, FS::LinkedFolders::Enter, [&] { return isAborted() || --pathsLeft < 0; });
+    if (isWhole && pathsLeft >= 0 && !isAborted())
         return {};
     FS::removeFiles(extraction.written());
     return reason;
