@@ -62,6 +62,8 @@ WebView {
         target: webView.engine
         ignoreUnknownSignals: true
 
+        /// Without a handler, the engine writes the messages of all pages to the launcher's log.
+        function onJavaScriptConsoleMessage() {}
         function onNewWindowRequested(request) {
             if (request.userInitiated)
                 webView.windowRequested(request.requestedUrl)

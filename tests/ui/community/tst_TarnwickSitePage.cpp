@@ -181,7 +181,8 @@ private slots:
         findButton(*m_page, "Back")->click();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
 
-        run("location = 'https://another.test/launcher/wiki'");
+        QTest::failOnWarning(QRegularExpression("flood"));
+        run("console.warn('flood'); location = 'https://another.test/launcher/wiki'");
         QTRY_COMPARE(url(), "https://another.test/launcher/wiki");
         QCOMPARE(status(), "");
         findButton(*m_page, "Refresh")->click();
