@@ -94,7 +94,7 @@ std::unique_ptr<tag> stream_reader::read_payload(tag_type type)
 {
     constexpr std::int32_t deepest = 1024;
     // In memory, a tag takes up to 70 times its size in the file, so a small file could fill it. No world has as many.
-    constexpr std::int32_t mostTags = 10'000'000;
+    constexpr std::int32_t mostTags = 2'000'000;
 
     if (m_depth >= deepest)
         nbtFail<input_error>(m_stream, "Too deeply nested");
