@@ -5,6 +5,8 @@
 
 #include <QCoreApplication>
 
+#include <cstdlib>
+
 namespace {
 
 QThreadPool* pictureThread()
@@ -14,7 +16,9 @@ QThreadPool* pictureThread()
         thread.setMaxThreadCount(1);
         qAddPostRoutine([] {
             thread.clear();
-            thread.waitForDone(); // before the objects that the tasks use are destroyed
+            // Before the objects that the tasks use are destroyed. A malicious SVG can take hours.
+            if (!thread.waitForDone(10'000))
+                std::_Exit(EXIT_SUCCESS);
         });
         return true;
     }();
