@@ -306,10 +306,13 @@ void TarnwickSitePage::pageFailed()
 
 void TarnwickSitePage::pageReady(const QUrl& url)
 {
-    if (m_state == State::Unlinked)
-        return;
-    m_isReturning = false;
     const bool isOurs = TarnwickSite::isOurs(url); // false after a link to another site
+    if (m_state == State::Unlinked) {
+        if (isOurs) // the map was just opening when the player disconnected
+            navigate(QUrl("about:blank"));
+        return;
+    }
+    m_isReturning = false;
     if (isOurs)
         m_url = url;
     const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
