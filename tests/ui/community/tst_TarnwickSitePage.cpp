@@ -304,6 +304,8 @@ private slots:
         QTRY_COMPARE(status(), ""); // the page's link is there too
         run("document.addEventListener('focusin', () => document.title = 'link')");
         for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
+            run("document.title = 'ready'");
+            QTRY_COMPARE(title(), "ready"); // keys can overtake scripts
             m_page->activateWindow();
             findButton(*m_page, "Refresh")->setFocus();
             QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
@@ -311,7 +313,6 @@ private slots:
             QTRY_COMPARE(QGuiApplication::focusWindow(), view());
             QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Tab, modifier), findButton(*m_page, next)->hasFocus()));
             QTRY_COMPARE(title(), "link");
-            run("document.title = ''");
         }
     }
 
@@ -349,6 +350,7 @@ private slots:
     {
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
+        QTRY_COMPARE(status(), ""); // the title comes before the page is loaded
         const int engine = webView()->property("engine").value<QObject*>()->property("renderProcessPid").toInt();
         QVERIFY(engine > 0);
         ::kill(engine, SIGKILL);
