@@ -235,8 +235,6 @@ private slots:
         // The index on the disk is for another version. The game starts without a sound that cannot be downloaded.
         setAssetIndex(R"({"objects": {"a": {"hash": "abcd", "size": 5}}})");
         FS::write("assets/indexes/1.json", "{}");
-        m_server->on("/objects/ab/abcd", Answer::never());
-        AssetUpdateTask::s_patience = std::chrono::milliseconds(50);
         AssetUpdateTask assets(instance(), Net::Mode::Offline);
         for (int launch = 1; launch <= 2; ++launch) {
             runToEnd(assets);
@@ -249,6 +247,7 @@ private slots:
         // Without the service, the index of the other version is used.
         FS::write("assets/indexes/1.json", "{}");
         m_server->on("/index", Answer::never());
+        AssetUpdateTask::s_patience = std::chrono::milliseconds(50);
         runToEnd(assets);
         QVERIFY2(assets.wasSuccessful(), qPrintable(assets.failReason()));
         QCOMPARE(FS::read("assets/indexes/1.json"), "{}");
