@@ -73,7 +73,8 @@ QString IconList::iconDirectory(const QString& key) const
 QString IconList::installIcon(const QString& file, const QString& name)
 {
     const QFileInfo source(file);
-    if (!source.isFile() || !IconUtils::isIconSuffix(source.suffix()) || IconUtils::pictureFrom(file).isNull())
+    if (!source.isFile() || !IconUtils::isIconSuffix(source.suffix()) ||
+        IconUtils::pictureFrom(file).pixmap(1).isNull())
         return {};
     QString key = keyOfPicture(file);
     if (key.isEmpty()) {

@@ -40,8 +40,8 @@ public:
     QString iconDirectory(const QString& key) const;
 
     /// Adds a picture as an icon and returns its key: that of an icon with the same content, or a new one, made from
-    /// `name` or the file name. Never changes the icons of other instances. Empty when the file is no picture or cannot
-    /// be copied.
+    /// `name` or the file name. Never changes the icons of other instances. Empty when the file is no picture, takes
+    /// seconds to paint, or cannot be copied.
     QString installIcon(const QString& file, const QString& name = {});
     void installIcons(const QStringList& files);
     bool deleteIcon(const QString& key);

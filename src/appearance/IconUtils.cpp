@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/IconUtils.h"
 
+#include "appearance/PictureTask.h"
 #include "core/ForeignPicture.h"
 
 #include <QDirIterator>
@@ -10,6 +11,7 @@
 namespace {
 
 const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "webp"};
+constexpr QSize drawingSize(256, 256);
 
 /// Reads a picture when it is shown, in the shown size. A plain `QIcon` would keep all of it in memory: a gigabyte for
 /// a thousand pictures of 512 pixels.
@@ -27,8 +29,10 @@ public:
         const QSize shown = actualSize(size, mode, state);
         if (shown.width() > m_readWidth) {
             const int longest = qMax(shown.width(), shown.height());
-            const QImage picture =
-                ForeignPicture::readFile(m_path, ForeignPicture::Formats::AlsoDrawings, {longest, longest});
+            QImage picture = ForeignPicture::readFile(m_path, ForeignPicture::Formats::Pixels, {longest, longest});
+            // A malicious SVG can be quick to paint in one size and take hours in another, so only one is ever painted.
+            if (picture.isNull())
+                picture = PictureTask::readNow(m_path, drawingSize);
             // Rounding can make the picture a pixel larger.
             m_picture = QIcon(QPixmap::fromImage(
                 picture.isNull() ? picture : picture.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
@@ -81,7 +85,7 @@ QIcon pictureFrom(const QString& path)
         size = sizeOfFile(path, Formats::AlsoDrawings);
         if (size.isEmpty())
             return {};
-        size.scale(1024, 1024, Qt::KeepAspectRatio); // a vector image, which is rendered for each size
+        size.scale(drawingSize, Qt::KeepAspectRatio);
     }
     return QIcon(new PictureFile(path, size));
 }

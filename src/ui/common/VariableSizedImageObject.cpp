@@ -1,13 +1,13 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/VariableSizedImageObject.h"
 
+#include "appearance/PictureTask.h"
 #include "core/AppServices.h"
 #include "core/ForeignPicture.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
-#include "ui/common/PictureTask.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>

@@ -1,12 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/download/ProjectLogos.h"
 
+#include "appearance/PictureTask.h"
 #include "appearance/PixmapCache.h"
 #include "core/AppServices.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/Sinks.h"
-#include "ui/common/PictureTask.h"
 
 #include <QCryptographicHash>
 #include <QGuiApplication>

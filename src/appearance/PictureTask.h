@@ -12,4 +12,8 @@ class PictureTask : public WorkerTask<QImage>
 public:
     /// `bounds` is that of `ForeignPicture::readFile`. SVG files are read, too.
     PictureTask(const QString& file, const QSize& bounds);
+
+    /// Returns null if the picture takes longer than two seconds: a malicious SVG can take hours. Only for the main
+    /// thread.
+    static QImage readNow(const QString& file, const QSize& bounds);
 };
