@@ -6,6 +6,7 @@
 #include "core/BuildConfig.h"
 #include "core/ExternalUpdater.h"
 #include "core/SettingsObject.h"
+#include "instances/InstanceList.h"
 #include "ui/common/ElidedLabel.h"
 #include "ui/common/LauncherWindows.h"
 #include "ui/common/WindowState.h"
@@ -265,6 +266,7 @@ void MainWindow::connectServices()
     connect(m_browser, &InstanceBrowser::selectionChanged, this, &MainWindow::showSelectedInstance);
     connect(m_browser, &InstanceBrowser::editRequested, this, &MainWindow::editInstance);
     connect(m_browser, &InstanceBrowser::urlsDropped, m_imports, &ImportQueue::processURLs);
+    connect(services->instances(), &InstanceList::rowsRemoved, this, &MainWindow::updateStatusCenter);
     connect(services, &AppServices::globalSettingsApplied, this, &MainWindow::globalSettingsClosed);
     connect(services->accounts(), &AccountList::defaultAccountChanged, this, &MainWindow::defaultAccountChanged);
     connect(services->accounts(), &AccountList::listChanged, this, &MainWindow::defaultAccountChanged);

@@ -282,7 +282,6 @@ private slots:
         QCOMPARE(label(), "Total playtime: 25h 1min");
         m_services->instances()->on_InstFolderChanged(*m_services->settings()->getSetting("InstanceDir"),
                                                       m_services->path("other"));
-        emit m_services->globalSettingsApplied();
         QCOMPARE(label(), "Total playtime: 0s");
         set("ShowGlobalGameTime", false);
         emit m_services->globalSettingsApplied();
