@@ -48,6 +48,19 @@ QSize sizeOfGif(QIODevice& device)
     return head.size() == 10 ? QSize(number(6), number(8)) : QSize();
 }
 
+/// Qt unpacks the texts of a PNG even to read its size: 8 MB from each 8 KB. Icon files contain PNGs, too.
+bool hasTooManyTexts(QIODevice& device)
+{
+    constexpr int maxTexts = 10;
+    constexpr qint64 blockSize = 1024 * 1024;
+    constexpr qint64 overlap = 3; // a name can be cut by the end of a block
+    qsizetype texts = 0;
+    for (QByteArray block; (block = device.peek(blockSize)).size() > overlap; device.skip(blockSize - overlap))
+        texts += block.count("zTXt") + block.count("iTXt");
+    device.seek(0);
+    return texts > maxTexts;
+}
+
 /// Selects the largest picture of an icon file for reading, and returns its size.
 QSize sizeOfLargest(QImageReader& reader)
 {
@@ -79,7 +92,7 @@ QSize allowedSize(QImageReader& reader, Formats formats)
     static const QMap<QByteArray, qint64> limits{{"png", maxPixelsOfPng}, {"jpeg", maxPixelsOfJpeg}};
     reader.setDecideFormatFromContent(true);
     const QByteArray format = reader.format();
-    if (!isAllowed(format, formats))
+    if (!isAllowed(format, formats) || hasTooManyTexts(*reader.device()))
         return {};
     const QSize size = format == "gif" ? sizeOfGif(*reader.device()) : sizeOfLargest(reader);
     return !size.isEmpty() && countPixels(size) <= limits.value(format, maxPixels) ? size : QSize();

@@ -48,6 +48,18 @@ QByteArray asLink(const QByteArray& data)
     return "data:;base64," + data.toBase64();
 }
 
+/// Unpacks to 30 MB.
+QByteArray pngWithTexts()
+{
+    QImage picture(16, 16, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (int text = 0; text < 30; ++text)
+        picture.setText(QString::number(text), QString(1'000'000, 'a'));
+    QByteArray data;
+    QBuffer buffer(&data);
+    return picture.save(&buffer, "png") ? data : QByteArray();
+}
+
 /// A drawing of nested parts, each of which shows the previous one `times` times.
 QByteArray repeating(int parts, int times)
 {
@@ -77,6 +89,7 @@ private slots:
         };
         QTest::newRow("PNG") << pixels("png") << true << true << true;
         QTest::newRow("JPEG") << pixels("jpeg") << false << true << true;
+        row("PNG with many packed texts", pngWithTexts(), false);
         row("nothing", {}, false);
         row("a text", "Not <i>a</i> picture", false);
 
