@@ -18,7 +18,10 @@ constexpr QSize drawingSize(256, 256);
 class PictureFile : public QIconEngine
 {
 public:
-    PictureFile(const QString& path, const QSize& size) : m_path(path), m_size(size) {}
+    PictureFile(const QString& path, const QSize& size, bool isDrawing)
+        : m_path(path), m_size(size), m_isDrawing(isDrawing)
+    {
+    }
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -29,14 +32,12 @@ public:
         const QSize shown = actualSize(size, mode, state);
         if (shown.width() > m_readWidth) {
             const int longest = qMax(shown.width(), shown.height());
-            QImage picture = ForeignPicture::readFile(m_path, ForeignPicture::Formats::Pixels, {longest, longest});
             // A malicious SVG can be quick to paint in one size and take hours in another, so only one is ever painted.
-            if (picture.isNull())
-                picture = PictureTask::readNow(m_path, drawingSize);
+            const QImage picture = PictureTask::readNow(m_path, m_isDrawing ? drawingSize : QSize(longest, longest));
             // Rounding can make the picture a pixel larger.
             m_picture = QIcon(QPixmap::fromImage(
                 picture.isNull() ? picture : picture.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
-            m_readWidth = shown.width();
+            m_readWidth = picture.isNull() ? m_size.width() : shown.width();
         }
         return m_picture.pixmap(shown, 1.0, mode, state);
     }
@@ -49,6 +50,7 @@ public:
 private:
     QString m_path;
     QSize m_size;
+    bool m_isDrawing;
     QIcon m_picture;
     int m_readWidth = 0;
 };
@@ -81,13 +83,14 @@ QIcon pictureFrom(const QString& path)
 {
     using namespace ForeignPicture;
     QSize size = sizeOfFile(path);
-    if (size.isEmpty()) {
+    const bool isDrawing = size.isEmpty();
+    if (isDrawing) {
         size = sizeOfFile(path, Formats::AlsoDrawings);
         if (size.isEmpty())
             return {};
         size.scale(drawingSize, Qt::KeepAspectRatio);
     }
-    return QIcon(new PictureFile(path, size));
+    return QIcon(new PictureFile(path, size, isDrawing));
 }
 
 } // namespace IconUtils

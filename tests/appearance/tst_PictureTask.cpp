@@ -5,9 +5,31 @@
 #include "kit/TemporaryData.h"
 
 #include <QApplication>
+#include <QBuffer>
+#include <QImageWriter>
 #include <QTest>
 
 #include <cstdlib>
+
+namespace {
+
+/// A small file with a large picture that has to be gone through ten thousand times.
+QByteArray slowJpeg()
+{
+    QImage picture(8000, 8000, QImage::Format_Grayscale8);
+    picture.fill(Qt::white);
+    QByteArray data;
+    QBuffer buffer(&data);
+    QImageWriter writer(&buffer, "jpeg");
+    writer.setProgressiveScanWrite(true);
+    if (!writer.write(picture))
+        return {};
+    const qsizetype lastScan = data.lastIndexOf("\xff\xda");
+    const QByteArray scan = data.sliced(lastScan).chopped(2); // without the end mark
+    return data.insert(lastScan, scan.repeated(10'000));
+}
+
+} // namespace
 
 class tst_PictureTask : public QObject
 {
@@ -21,10 +43,12 @@ private slots:
             FS::write(name, "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'>" + content + "</svg>");
         };
         draw("hostile.svg", QByteArray("<ellipse rx='99999' ry='99999'/>").repeated(19'000));
+        FS::write("hostile.jpg", slowJpeg());
         draw("harmless.svg", "<ellipse rx='9' ry='9'/>");
 
         IconList icons({}, "icons");
         QCOMPARE(icons.installIcon("hostile.svg"), "");
+        QCOMPARE(icons.installIcon("hostile.jpg"), "");
         QCOMPARE(icons.installIcon("harmless.svg"), "harmless");
         QCOMPARE(QDir("icons").entryList(QDir::Files), QStringList("harmless.svg"));
 
