@@ -252,14 +252,19 @@ private:
         if (start < 0)
             return true;
         QByteArray data = QByteArray::fromBase64(link.mid(start + mark.size()).toLatin1());
+        constexpr int maxScans = 200; // a JPEG can make Qt go through a large picture thousands of times
+        if (data.count("\xff\xda") > maxScans)
+            return false;
         QBuffer buffer(&data);
         QImageReader reader(&buffer);
         if (const QSize size = allowedSize(reader, Formats::Pixels); !size.isEmpty()) {
             m_pixelsLeft -= countPixels(size);
             return m_pixelsLeft >= 0;
         }
+        const QByteArray format = reader.format();
+        const bool isRefused = !format.isEmpty() && !format.startsWith("svg");
         DrawingCheck inside(m_pixelsLeft, true);
-        if (m_isInside || data.startsWith(gzipMark) || !inside.isHarmless(data))
+        if (isRefused || m_isInside || data.startsWith(gzipMark) || !inside.isHarmless(data))
             return false;
         m_pixelsLeft = inside.m_pixelsLeft - countPixels(reader.size()) * (1 + inside.countPainted() / 50);
         return m_pixelsLeft >= 0;

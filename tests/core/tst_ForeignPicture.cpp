@@ -104,6 +104,9 @@ private slots:
 
         row("picture inside", showing(asLink(pixels("png"))));
         row("drawing inside", showing(asLink(drawing({}))));
+        row("picture inside with many packed texts", showing(asLink(pngWithTexts())), false);
+        row("picture inside with many scans", showing(asLink(pixels("jpeg") + QByteArray("\xff\xda").repeated(1000))),
+            false);
         row("other file", showing("/dev/ptmx"), false);
         row("other file beside it", showing("red.png"), false);
         row("other file after blanks", showing("  /dev/ptmx"), false);
