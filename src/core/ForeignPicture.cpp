@@ -29,9 +29,10 @@ constexpr char gzipMark[] = "\x1f\x8b";
 
 bool isAllowed(const QByteArray& format, Formats formats)
 {
-    static const QByteArrayList pixels = {"png",  "jpeg", "gif",  "webp", "ico",  "cur", "bmp", "icns",
-                                          "tiff", "tga",  "pbm",  "pgm",  "ppm",  "xbm", "xpm", "wbmp",
-                                          "mng",  "jp2",  "heic", "heif", "avif", "jxl"};
+    // Without MNG: Qt never returns from some of them.
+    static const QByteArrayList pixels = {"png",  "jpeg", "gif", "webp", "ico",  "cur",  "bmp",
+                                          "icns", "tiff", "tga", "pbm",  "pgm",  "ppm",  "xbm",
+                                          "xpm",  "wbmp", "jp2", "heic", "heif", "avif", "jxl"};
     return formats == Formats::Png ? format == "png" : pixels.contains(format);
 }
 

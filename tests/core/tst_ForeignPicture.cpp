@@ -90,6 +90,13 @@ private slots:
         QTest::newRow("PNG") << pixels("png") << true << true << true;
         QTest::newRow("JPEG") << pixels("jpeg") << false << true << true;
         row("PNG with many packed texts", pngWithTexts(), false);
+        const QByteArray endlessMng =
+            QByteArray::fromBase64("ik1ORw0KGgoAAAAcTUhEUgAAABAAAAAQAAAD6AAAAAAAAAAAAAAAAAAAAf9KLSUwAAAABUxPT1AAf///"
+                                   "/6M9r0MAAAAFTE9PUAF/////nl2G8wAAAAVMT09QAn/////Z/fwjAAAABkJBQ0sAAQABAAEalz8zAAAA"
+                                   "AUVOREwC6KtLEwAAAAFFTkRMAXGiGqkAAAABRU5ETAAGpSo/AAAADUlIRFIAAAAQAAAAEAgAAAAAOpig"
+                                   "vQAAAA9JREFUeJxjaEADDCNbAAAFDIABWkjlzQAAAABJRU5ErkJgggAAAABNRU5EISD31Q==");
+        row("animation without end", endlessMng, false);
+        row("animation without end inside", showing(asLink(endlessMng)), false);
         row("nothing", {}, false);
         row("a text", "Not <i>a</i> picture", false);
 
