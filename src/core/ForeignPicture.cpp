@@ -53,7 +53,7 @@ QSize sizeOfGif(QIODevice& device)
 bool hasTooManyTexts(QIODevice& device)
 {
     constexpr int maxTexts = 10;
-    constexpr qint64 blockSize = 1024 * 1024;
+    constexpr qint64 blockSize = 64 * 1024;
     constexpr qint64 overlap = 3; // a name can be cut by the end of a block
     qsizetype texts = 0;
     for (QByteArray block; (block = device.peek(blockSize)).size() > overlap; device.skip(blockSize - overlap))
