@@ -26,19 +26,20 @@ QThreadPool* pictureThreads()
     return &threads;
 }
 
+auto reader(const QString& file, const QSize& bounds)
+{
+    return [file, bounds] { return ForeignPicture::readFile(file, ForeignPicture::Formats::AlsoDrawings, bounds); };
+}
+
 } // namespace
 
-PictureTask::PictureTask(const QString& file, const QSize& bounds)
-    : WorkerTask(
-          [file, bounds] { return ForeignPicture::readFile(file, ForeignPicture::Formats::AlsoDrawings, bounds); },
-          pictureThreads())
+PictureTask::PictureTask(const QString& file, const QSize& bounds) : WorkerTask(reader(file, bounds), pictureThreads())
 {
 }
 
 QImage PictureTask::readNow(const QString& file, const QSize& bounds)
 {
-    const auto reading = std::make_shared<std::packaged_task<QImage()>>(
-        [file, bounds] { return ForeignPicture::readFile(file, ForeignPicture::Formats::AlsoDrawings, bounds); });
+    const auto reading = std::make_shared<std::packaged_task<QImage()>>(reader(file, bounds));
     std::future<QImage> picture = reading->get_future();
     QThreadPool* const threads = pictureThreads();
     threads->start([reading] { (*reading)(); }, 1); // before the tasks that wait
