@@ -74,6 +74,8 @@ private slots:
         QCOMPARE(m_site->lastRequest(exchangePath).body, "{\"ticket\":\"" + QByteArray(64, '7') + "\"}");
 
         findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(m_site->hits("/launcher/map"), 2);
+        QTRY_COMPARE(m_player->m_site.hits(ticketPath), 2);
         QTRY_COMPARE(m_site->hits(exchangePath), 2);
         m_player->m_session.disconnectAccount();
         QCOMPARE(status(), "Connect Discord to view the live map.");
