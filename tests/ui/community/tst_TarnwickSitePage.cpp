@@ -313,8 +313,10 @@ private slots:
             QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
             QTest::keyClick(m_page.get(), Qt::Key_Tab);
             QTRY_COMPARE(QGuiApplication::focusWindow(), view());
-            QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Tab, modifier), findButton(*m_page, next)->hasFocus()));
+            QTest::keyClick(view(), Qt::Key_Tab, modifier);
             QTRY_COMPARE(title(), "link");
+            QTest::keyClick(view(), Qt::Key_Tab, modifier);
+            QTRY_VERIFY(findButton(*m_page, next)->hasFocus());
         }
     }
 
