@@ -11,6 +11,6 @@ if [ "${1:-}" = --sample ]; then
     shift
     program=tests/sample/sample
 fi
-install_missing "${build_packages[@]}" "${run_packages[@]}"
+install_all
 build release "$(basename "$program")"
 exec "$root/build/release/$program" "$@"

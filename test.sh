@@ -4,8 +4,7 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 source "$root/cmake/setup.sh"
 
-install_missing "${build_packages[@]}" "${run_packages[@]}" \
-    dbus-daemon gnome-keyring default-jre xvfb xauth
+install_all dbus-daemon gnome-keyring default-jre xvfb xauth
 build ci
 say "Testing"
 cd "$root"

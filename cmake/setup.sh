@@ -37,6 +37,15 @@ install_missing() {
         apt-get install -y -q --no-install-recommends "${missing[@]}" || die "could not install: ${missing[*]}"
 }
 
+# install_all [<packages>...]: installs the packages above, and the given ones
+install_all() {
+    install_missing "${build_packages[@]}" "${run_packages[@]}" "$@"
+    # Only some releases of Debian have Qt's plugins for SVG in a package of their own.
+    if apt-cache show qt6-svg-plugins &>/dev/null; then
+        install_missing qt6-svg-plugins
+    fi
+}
+
 # build <preset> [<targets>...]
 build() {
     say "Building ($1)"

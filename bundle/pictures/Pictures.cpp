@@ -11,6 +11,7 @@
 #include <QHash>
 #include <QHashSeed>
 #include <QImage>
+#include <QImageReader>
 #include <QPainter>
 #include <QSvgRenderer>
 
@@ -191,6 +192,9 @@ int main(int, char** argv)
     const QString source = argv[1];
     const QString emblem = source + "/tarnwick_launcher/icon.svg";
     try {
+        if (!QImageReader::supportedImageFormats().contains("svg"))
+            throw Error{"Qt cannot read SVG pictures, so the launcher would have no icons. Install Qt's plugins for "
+                        "SVG (since Debian 13: qt6-svg-plugins)."};
         MadeFiles output(argv[2], "pictures", "/");
         output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {128, 128})));
         output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
