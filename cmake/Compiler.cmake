@@ -14,8 +14,9 @@ add_compile_definitions(QT_MESSAGELOGCONTEXT)
 option(TARNWICK_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TARNWICK_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-    # -no-pie: a third of each test is data of the sanitizers, and relocating that at every start would take seconds.
-    add_link_options(-fsanitize=address,undefined -no-pie)
+    add_link_options(-fsanitize=address,undefined)
+    # A third of each test is data of the sanitizers, and relocating that at every start would take seconds.
+    add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
 # No function of the launcher is replaced at run time, so GCC may inline them in position-independent code too.

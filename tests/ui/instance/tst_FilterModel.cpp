@@ -6,8 +6,11 @@
 #include "kit/TemporaryData.h"
 #include "kit/Widgets.h"
 
+#include <QElapsedTimer>
 #include <QFileSystemModel>
+#include <QImage>
 #include <QTest>
+#include <QThread>
 
 #include <sys/stat.h>
 
