@@ -9,6 +9,7 @@
 #include <functional>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #undef signals // the name of a member in GLib
 #include <libsecret/secret.h>
@@ -16,6 +17,9 @@
 namespace {
 
 using namespace std::chrono_literals;
+
+constexpr char service[] = "org.freedesktop.secrets";
+constexpr int patience = 5'000; // milliseconds, for a service that hangs; the player may take longer
 
 /// Cancels all calls of a request after a time limit, as they block the GUI thread.
 class TimeLimit
@@ -57,17 +61,34 @@ GDBusConnection* connectToSessionBus(GCancellable* cancellable, GError** error)
     return bus;
 }
 
+/// Starts the service if it is not running yet. D-Bus only knows KDE's wallet under the wallet's own name.
+void startService(GDBusConnection* bus, GCancellable* cancellable)
+{
+    struct Call
+    {
+        const char *name, *object, *interface, *method;
+    };
+    // KDE 6 also has the name of KDE 5, but there D-Bus would wait 25 seconds for a wallet that is switched off.
+    for (const Call& call : {Call{service, "/", "org.freedesktop.DBus.Peer", "Ping"},
+                             Call{"org.kde.kwalletd6", "/modules/kwalletd6", "org.kde.KWallet", "isEnabled"},
+                             Call{"org.kde.kwalletd5", "/modules/kwalletd5", "org.kde.KWallet", "isEnabled"}}) {
+        g_autoptr(GError) error = nullptr;
+        g_autoptr(GVariant) answer =
+            g_dbus_connection_call_sync(bus, call.name, call.object, call.interface, call.method, nullptr, nullptr,
+                                        G_DBUS_CALL_FLAGS_NONE, patience, cancellable, &error);
+        if (!g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
+            return;
+    }
+}
+
 /// The player's default key ring, if it can be used without a password prompt.
 SecretCollection* openCollection(GCancellable* cancellable, GError** error)
 {
-    g_autoptr(GDBusConnection) bus = connectToSessionBus(cancellable, error);
-    if (!bus)
-        return nullptr;
-    g_autoptr(SecretService) service = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancellable, error);
-    if (!service)
+    g_autoptr(SecretService) session = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancellable, error);
+    if (!session)
         return nullptr;
     g_autoptr(SecretCollection) collection = secret_collection_for_alias_sync(
-        service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable, error);
+        session, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, cancellable, error);
     if (collection && secret_collection_get_locked(collection)) {
         g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the key ring is locked");
         return nullptr;
@@ -92,6 +113,8 @@ protected:
     {
         g_autoptr(GError) error = nullptr;
         g_autoptr(GDBusConnection) bus = connectToSessionBus(m_dismissal.get(), &error);
+        if (bus)
+            startService(bus, m_dismissal.get());
         m_isOpen = bus && open(bus, &error);
         if (error)
             qDebug() << "Secret Service:" << error->message;
@@ -100,7 +123,6 @@ protected:
 private:
     bool open(GDBusConnection* bus, GError** error) const
     {
-        constexpr int patience = 5'000; // milliseconds, for a service that hangs; the player may take longer
         g_autoptr(GVariant) alias = call(bus, "ReadAlias", g_variant_new("(s)", "default"), "(o)", patience, error);
         if (!alias)
             return false;
@@ -153,7 +175,6 @@ private:
 
     static bool isNothing(const char* path) { return qstrcmp(path, "/") == 0; }
 
-    static constexpr char service[] = "org.freedesktop.secrets";
     static constexpr char newKeyRing[] =
         "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')";
     const QByteArray m_program;
@@ -260,7 +281,10 @@ private:
             return false;
         const TimeLimit limit(m_hangs ? 500ms : 2s); // shorter for the regular retries of unsaved secrets
         g_autoptr(GError) error = nullptr;
-        g_autoptr(SecretCollection) collection = openCollection(limit.cancellable(), &error);
+        g_autoptr(GDBusConnection) bus = connectToSessionBus(limit.cancellable(), &error);
+        if (bus && !std::exchange(m_isStarted, true))
+            startService(bus, limit.cancellable());
+        g_autoptr(SecretCollection) collection = bus ? openCollection(limit.cancellable(), &error) : nullptr;
         if (collection) {
             g_autoptr(GHashTable) item = secret_attributes_build(secretSchema(), "application", m_program.constData(),
                                                                  "key", key.toUtf8().constData(), nullptr);
@@ -276,6 +300,7 @@ private:
 
     QByteArray m_program;
     bool m_hangs = false;
+    bool m_isStarted = false;
     bool m_isItemLocked = false; ///< set by `store`; secrets that are not found then count as unavailable
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;

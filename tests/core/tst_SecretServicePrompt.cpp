@@ -5,12 +5,14 @@
 #include <QDBusConnection>
 #include <QDBusError>
 #include <QDBusMessage>
+#include <QDBusMetaType>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTemporaryFile>
 #include <QTest>
 #include <QThread>
 
@@ -18,6 +20,26 @@
 #include <memory>
 
 namespace {
+
+struct SentSecret
+{
+    QDBusObjectPath session;
+    QByteArray parameters, value;
+    QString type;
+};
+
+QDBusArgument& operator<<(QDBusArgument& argument, const SentSecret& secret)
+{
+    argument.beginStructure();
+    argument << secret.session << secret.parameters << secret.value << secret.type;
+    argument.endStructure();
+    return argument;
+}
+
+const QDBusArgument& operator>>(const QDBusArgument& argument, SentSecret&)
+{
+    return argument; // only sent
+}
 
 /// A Secret Service that prompts its user before it deletes items, and before it unlocks or creates the key ring. Runs
 /// in a thread of its own, as the store blocks the test's thread while it waits.
@@ -34,8 +56,10 @@ public:
 
     AskingSecretService()
     {
+        qDBusRegisterMetaType<SentSecret>();
+        qDBusRegisterMetaType<QMap<QDBusObjectPath, SentSecret>>();
         if (!m_bus.registerVirtualObject(m_folder, this, QDBusConnection::SubPath) ||
-            !m_bus.registerService("org.freedesktop.secrets"))
+            !m_bus.registerVirtualObject("/modules", this, QDBusConnection::SubPath) || !m_bus.registerService(m_name))
             qFatal("no bus for the service");
         moveToThread(&m_thread);
         m_thread.start();
@@ -46,6 +70,13 @@ public:
         m_thread.quit();
         m_thread.wait();
         QDBusConnection::disconnectFromBus("service");
+    }
+
+    /// Makes this a wallet of KDE, which only becomes a Secret Service when it is called under its own name.
+    void sleepAs(const QString& wallet)
+    {
+        m_bus.registerService(wallet);
+        m_bus.unregisterService(m_name);
     }
 
     void answerPrompt(bool agrees)
@@ -69,12 +100,17 @@ public:
             answer << QVariantMap{{"Locked", isLocked(call.path())}};
         else if (call.member() == "OpenSession" && call.arguments().value(0) != "plain")
             answer = call.createErrorReply(QDBusError::NotSupported, "no encryption");
+        else if (call.member() == "isEnabled")
+            answer << m_bus.registerService(m_name);
         else if (call.member() == "OpenSession")
             answer << QVariant::fromValue(QDBusVariant("")) << QVariant::fromValue(path("/session"));
         else if (call.member() == "ReadAlias")
             answer << QVariant::fromValue(m_hasKeyRing ? path("/collection") : QDBusObjectPath("/"));
         else if (call.member() == "SearchItems")
             answer << QVariant::fromValue(m_hasItem && hasKey(call) ? QList{path("/item")} : QList<QDBusObjectPath>());
+        else if (call.member() == "GetSecrets")
+            answer << QVariant::fromValue(
+                QMap<QDBusObjectPath, SentSecret>{{path("/item"), {path("/session"), {}, "old", "text/plain"}}});
         else if (call.member() == "CreateItem")
             answer << QVariant::fromValue(path("/item")) << QVariant::fromValue(QDBusObjectPath("/"));
         else if (call.member() == "Delete")
@@ -123,6 +159,7 @@ private:
         m_bus.send(answer);
     }
 
+    const QString m_name = "org.freedesktop.secrets";
     const QString m_folder = "/org/freedesktop/secrets";
     QDBusConnection m_bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "service");
     QThread m_thread;
@@ -144,7 +181,12 @@ private slots:
     {
         if (QStandardPaths::findExecutable("dbus-daemon").isEmpty())
             QSKIP("dbus-daemon is not installed");
-        m_daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        QTemporaryFile config; // of a bus that starts no services by itself
+        QVERIFY(config.open());
+        config.write("<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context='default'>"
+                     "<allow own='*'/><allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
+        config.close();
+        m_daemon.start("dbus-daemon", {"--config-file=" + config.fileName(), "--nofork", "--print-address"});
         QVERIFY(m_daemon.waitForReadyRead());
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_daemon.readLine().trimmed());
         m_service = std::make_unique<AskingSecretService>();
@@ -245,6 +287,31 @@ private slots:
         store.reset();
         QVERIFY2(timer.elapsed() < 3'000, "the launcher would not end");
         QCOMPARE(m_service->m_openPrompts, hangs ? 1 : 0);
+        m_service->m_hangs = false;
+    }
+
+    void startsTheWalletOfKde_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::newRow("5") << "org.kde.kwalletd5";
+        QTest::newRow("6") << "org.kde.kwalletd6";
+    }
+
+    void startsTheWalletOfKde()
+    {
+        QFETCH(QString, name);
+        m_service->m_hasItem = true;
+        m_service->m_isLocked = false;
+        const auto store = SecretStore::system("Test");
+        m_service->sleepAs(name);
+        QCOMPARE(store->read("key").value, "old");
+
+        m_service->sleepAs(name); // only a click starts it again, as a wallet that is switched off ends at once
+        QCOMPARE(store->read("key").status, Status::Unavailable);
+        bool isOver = false;
+        store->unlock(this, [&] { isOver = true; });
+        QTRY_VERIFY(isOver);
+        QCOMPARE(store->read("key").value, "old");
     }
 
     void copesWithARefusalAndWithSilence()
