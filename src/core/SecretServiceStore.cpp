@@ -212,11 +212,14 @@ protected:
                 reading.status = m_isItemLocked ? Status::Unavailable : Status::NotFound;
                 return;
             }
-            g_autoptr(SecretValue) value = secret_item_get_secret(static_cast<SecretItem*>(found->data));
+            auto* const first = static_cast<SecretItem*>(found->data);
+            g_autoptr(SecretValue) value = secret_item_get_secret(first);
             if (value) {
                 gsize size = 0;
                 const char* text = secret_value_get(value, &size);
                 reading = {Status::Found, QString::fromUtf8(text, qsizetype(size))};
+            } else if (!secret_item_get_locked(first)) {
+                g_set_error_literal(error, G_DBUS_ERROR, G_DBUS_ERROR_FAILED, "the secret cannot be decrypted");
             }
         });
         return reading;
@@ -284,18 +287,32 @@ private:
         g_autoptr(GDBusConnection) bus = connectToSessionBus(limit.cancellable(), &error);
         if (bus && !std::exchange(m_isStarted, true))
             startService(bus, limit.cancellable());
-        g_autoptr(SecretCollection) collection = bus ? openCollection(limit.cancellable(), &error) : nullptr;
-        if (collection) {
-            g_autoptr(GHashTable) item = secret_attributes_build(secretSchema(), "application", m_program.constData(),
-                                                                 "key", key.toUtf8().constData(), nullptr);
-            question(collection, item, limit.cancellable(), &error);
+        bool isDone = bus && askOnce(key, question, limit.cancellable(), &error);
+        const bool isRefused = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_DBUS_ERROR) || // an error unknown to GLib
+                               (error && error->domain == G_DBUS_ERROR);
+        if (bus && isRefused) {
+            // Some sessions with KDE's wallet are useless, as it and libsecret compute different keys. Open a new one.
+            secret_service_disconnect();
+            g_clear_error(&error);
+            isDone = askOnce(key, question, limit.cancellable(), &error);
         }
         if (error)
             qDebug() << "Secret Service:" << error->message;
         m_hangs = limit.hasPassed();
         if (m_hangs)
             m_rest.setRemainingTime(1min); // otherwise each secret read at the start would take the whole time limit
-        return collection && !error;
+        return isDone;
+    }
+
+    bool askOnce(const QString& key, const Question& question, GCancellable* cancellable, GError** error) const
+    {
+        g_autoptr(SecretCollection) collection = openCollection(cancellable, error);
+        if (!collection)
+            return false;
+        g_autoptr(GHashTable) item = secret_attributes_build(secretSchema(), "application", m_program.constData(),
+                                                             "key", key.toUtf8().constData(), nullptr);
+        question(collection, item, cancellable, error);
+        return !*error;
     }
 
     QByteArray m_program;

@@ -51,6 +51,7 @@ public:
     std::atomic<bool> m_locksOnlyItems = false; ///< the key ring itself stays open, as in KeePassXC
     std::atomic<bool> m_hasItem = false;
     std::atomic<bool> m_hangs = false;
+    std::atomic<bool> m_isSessionUseless = false; ///< until a new one is opened
     std::atomic<int> m_openPrompts = 0; ///< to unlock or create the key ring; the user refuses all others at once
     std::atomic<int> m_prompts = 0;     ///< all such prompts so far
 
@@ -95,6 +96,7 @@ public:
     {
         if (m_hangs)
             return true;
+        m_isSessionUseless = m_isSessionUseless && call.member() != "OpenSession";
         QDBusMessage answer = call.createReply();
         if (call.member() == "GetAll")
             answer << QVariantMap{{"Locked", isLocked(call.path())}};
@@ -108,6 +110,8 @@ public:
             answer << QVariant::fromValue(m_hasKeyRing ? path("/collection") : QDBusObjectPath("/"));
         else if (call.member() == "SearchItems")
             answer << QVariant::fromValue(m_hasItem && hasKey(call) ? QList{path("/item")} : QList<QDBusObjectPath>());
+        else if (m_isSessionUseless && (call.member() == "GetSecrets" || call.member() == "CreateItem"))
+            answer = call.createErrorReply(QDBusError::InvalidObjectPath, "no such session");
         else if (call.member() == "GetSecrets")
             answer << QVariant::fromValue(
                 QMap<QDBusObjectPath, SentSecret>{{path("/item"), {path("/session"), {}, "old", "text/plain"}}});
@@ -288,6 +292,17 @@ private slots:
         QVERIFY2(timer.elapsed() < 3'000, "the launcher would not end");
         QCOMPARE(m_service->m_openPrompts, hangs ? 1 : 0);
         m_service->m_hangs = false;
+    }
+
+    void opensANewSessionInPlaceOfAUselessOne()
+    {
+        m_service->m_hasItem = true;
+        m_service->m_isLocked = false;
+        const auto store = SecretStore::system("Test");
+        m_service->m_isSessionUseless = true;
+        QCOMPARE(store->read("key").value, "old");
+        m_service->m_isSessionUseless = true;
+        QVERIFY(store->write("key", "new"));
     }
 
     void startsTheWalletOfKde_data()
