@@ -21,6 +21,11 @@ using namespace std::chrono_literals;
 constexpr char service[] = "org.freedesktop.secrets";
 constexpr int patience = 5'000; // milliseconds, for a service that hangs; the player may take longer
 
+bool isNothing(const char* path)
+{
+    return qstrcmp(path, "/") == 0;
+}
+
 /// Cancels all calls of a request after a time limit, as they block the GUI thread.
 class TimeLimit
 {
@@ -173,8 +178,6 @@ private:
         return result && g_variant_get_size(result) > 1; // after a refusal, an empty text or list
     }
 
-    static bool isNothing(const char* path) { return qstrcmp(path, "/") == 0; }
-
     static constexpr char newKeyRing[] =
         "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')";
     const QByteArray m_program;
@@ -232,10 +235,7 @@ protected:
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) old =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
-            m_isItemLocked = old && secret_item_get_locked(static_cast<SecretItem*>(old->data));
-            if (m_isItemLocked) // KeePassXC would open a prompt
-                g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the secret is locked");
-            if (*error)
+            if (*error || refuseLocked(old, error))
                 return;
             g_autoptr(SecretValue) secret = secret_value_new(text.constData(), text.size(), "text/plain");
             g_autoptr(SecretItem) created =
@@ -246,18 +246,21 @@ protected:
 
     bool erase(const QString& key) override
     {
-        return ask(key, [](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
+        return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) found =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_ALL, cancellable, error);
-            for (GList* it = found; it && !*error; it = it->next)
-                secret_item_delete_sync(static_cast<SecretItem*>(it->data), cancellable, error);
-            if (!found || *error)
+            if (!found || *error || refuseLocked(found, error))
                 return;
-            // libsecret reports a deletion as done also when the player has refused it.
+            for (GList* it = found; it && !*error && !m_question; it = it->next)
+                deleteItem(static_cast<GDBusProxy*>(it->data), cancellable, error);
+            if (*error)
+                return;
             g_autolist(SecretItem) left =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
             if (left)
                 g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_PROTOCOL, "the secret is still there");
+            else
+                m_question.reset();
         });
     }
 
@@ -315,10 +318,54 @@ private:
         return !*error;
     }
 
+    /// Deletes an item, or has KeePassXC ask the player whether it may. Does not wait for the answer, as libsecret
+    /// would: that holds up the window, and KeePassXC crashes when its question is dismissed.
+    void deleteItem(GDBusProxy* item, GCancellable* cancellable, GError** error)
+    {
+        g_autoptr(GVariant) answer =
+            g_dbus_proxy_call_sync(item, "Delete", nullptr, G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
+        const char* prompt = "/";
+        if (answer && g_variant_is_of_type(answer, G_VARIANT_TYPE("(o)")))
+            g_variant_get(answer, "(&o)", &prompt);
+        if (isNothing(prompt))
+            return;
+        m_question.reset(g_dbus_proxy_new_sync(g_dbus_proxy_get_connection(item),
+                                               G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr, service, prompt,
+                                               "org.freedesktop.Secret.Prompt", cancellable, error));
+        if (!m_question)
+            return;
+        g_signal_connect(m_question.get(), "g-signal", G_CALLBACK(onAnswer), this);
+        g_autoptr(GVariant) isAsking = g_dbus_proxy_call_sync(m_question.get(), "Prompt", g_variant_new("(s)", ""),
+                                                              G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
+    }
+
+    static void onAnswer(GDBusProxy*, const char*, const char*, GVariant* answer, SecretServiceStore* store)
+    {
+        gboolean isRefused = true;
+        if (g_variant_is_of_type(answer, G_VARIANT_TYPE("(bv)")))
+            g_variant_get(answer, "(bv)", &isRefused, nullptr);
+        if (isRefused)
+            return;
+        store->m_question.reset();
+        store->read({}); // emits `opened`, so that the next secret is deleted
+    }
+
+    /// Refuses a change of a locked item, as KeePassXC would prompt the player for it.
+    bool refuseLocked(const GList* items, GError** error)
+    {
+        if (!items || !secret_item_get_locked(static_cast<SecretItem*>(items->data)))
+            return false;
+        m_isItemLocked = true;
+        g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED, "the secret is locked");
+        return true;
+    }
+
     QByteArray m_program;
     bool m_hangs = false;
     bool m_isStarted = false;
-    bool m_isItemLocked = false; ///< set by `store`; secrets that are not found then count as unavailable
+    bool m_isItemLocked = false; ///< until the next prompt, secrets that are not found count as unavailable
+    /// The open question whether to delete a secret. Remains after a refusal, so that KeePassXC asks no more.
+    std::unique_ptr<GDBusProxy, decltype(&g_object_unref)> m_question{nullptr, g_object_unref};
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };

@@ -11,6 +11,7 @@
 #include <QDBusVirtualObject>
 #include <QElapsedTimer>
 #include <QProcess>
+#include <QSignalSpy>
 #include <QStandardPaths>
 #include <QTemporaryFile>
 #include <QTest>
@@ -52,8 +53,8 @@ public:
     std::atomic<bool> m_hasItem = false;
     std::atomic<bool> m_hangs = false;
     std::atomic<bool> m_isSessionUseless = false; ///< until a new one is opened
-    std::atomic<int> m_openPrompts = 0; ///< to unlock or create the key ring; the user refuses all others at once
-    std::atomic<int> m_prompts = 0;     ///< all such prompts so far
+    std::atomic<int> m_openPrompts = 0;
+    std::atomic<int> m_prompts = 0; ///< all prompts so far
 
     AskingSecretService()
     {
@@ -87,7 +88,8 @@ public:
             m_isLocked = false;
         }
         m_openPrompts = 0;
-        complete(path("/keyring").path(), !agrees);
+        for (const char* prompt : {"/keyring", "/deletion"})
+            complete(path(prompt).path(), !agrees);
     }
 
     QString introspect(const QString&) const override { return {}; }
@@ -118,7 +120,7 @@ public:
         else if (call.member() == "CreateItem")
             answer << QVariant::fromValue(path("/item")) << QVariant::fromValue(QDBusObjectPath("/"));
         else if (call.member() == "Delete")
-            answer << QVariant::fromValue(path("/prompt"));
+            answer << QVariant::fromValue(path("/deletion"));
         else if (call.member() == "Unlock")
             answer << QVariant::fromValue(QList<QDBusObjectPath>())
                    << QVariant::fromValue(isLocked(firstObject(call)) ? path("/keyring") : QDBusObjectPath("/"));
@@ -126,10 +128,10 @@ public:
             answer << QVariant::fromValue(QDBusObjectPath("/")) << QVariant::fromValue(path("/keyring"));
         bus.send(answer);
 
-        if (call.member() == "Prompt" && call.path() == path("/keyring").path()) {
+        if (call.member() == "Prompt") {
             ++m_openPrompts;
             ++m_prompts;
-        } else if (call.member() == "Prompt" || call.member() == "Dismiss") {
+        } else if (call.member() == "Dismiss") {
             m_openPrompts = 0;
             complete(call.path(), true);
         }
@@ -294,6 +296,45 @@ private slots:
         m_service->m_hangs = false;
     }
 
+    void letsThePlayerDecideOnADeletion_data()
+    {
+        QTest::addColumn<bool>("agrees");
+        QTest::newRow("deleted") << true;
+        QTest::newRow("kept") << false;
+    }
+
+    void letsThePlayerDecideOnADeletion()
+    {
+        QFETCH(bool, agrees);
+        m_service->m_hasItem = true;
+        m_service->m_isLocked = true;
+        m_service->m_locksOnlyItems = true;
+        m_service->m_openPrompts = 0;
+        m_service->m_prompts = 0;
+        const auto store = SecretStore::system("Test");
+        QVERIFY(!store->remove("key"));
+        QCOMPARE(m_service->m_prompts, 0); // not at each start
+
+        QSignalSpy opened(store.get(), &SecretStore::opened);
+        store->unlock(this, [] {});
+        QTRY_COMPARE(m_service->m_openPrompts, 1);
+        m_service->answerPrompt(true);
+        QVERIFY(opened.wait());
+        QElapsedTimer timer;
+        timer.start();
+        QVERIFY(!store->remove("key"));
+        QVERIFY(!store->remove("key"));
+        QVERIFY2(timer.elapsed() < 1'000, "the launcher would wait for the player");
+        QCOMPARE(m_service->m_openPrompts, 1);
+
+        m_service->m_hasItem = !agrees;
+        m_service->answerPrompt(agrees);
+        if (agrees)
+            QVERIFY(opened.wait());
+        QCOMPARE(store->remove("key"), agrees);
+        QCOMPARE(m_service->m_prompts, 2);
+    }
+
     void opensANewSessionInPlaceOfAUselessOne()
     {
         m_service->m_hasItem = true;
@@ -329,14 +370,9 @@ private slots:
         QCOMPARE(store->read("key").value, "old");
     }
 
-    void copesWithARefusalAndWithSilence()
+    void copesWithSilence()
     {
-        m_service->m_hasItem = true;
-        m_service->m_isLocked = false;
-        m_service->m_hangs = false;
         const auto store = SecretStore::system("Test");
-        QVERIFY(!store->remove("key"));
-
         m_service->m_hangs = true;
         QElapsedTimer timer;
         timer.start();
