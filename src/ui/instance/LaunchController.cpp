@@ -209,9 +209,11 @@ bool LaunchController::reauthenticateAccount(const QString& reason)
         CustomMessageBox::plain(m_parentWidget, tr("Account refresh failed"), text, QMessageBox::Warning)->exec();
         return false;
     }
-    auto* const box = CustomMessageBox::plain(
-        m_parentWidget, tr("Account refresh failed"), tr("%1. Do you want to reauthenticate this account?").arg(reason),
-        QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    const QString question = tr("%1. Do you want to reauthenticate this account?").arg(reason).toHtmlEscaped();
+    auto* const box =
+        CustomMessageBox::plain(m_parentWidget, tr("Account refresh failed"), question, QMessageBox::Warning,
+                                QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+    box->setTextFormat(Qt::RichText); // newer versions of Qt show both texts in one format
     if (m_accountToUse->accountState() == AccountState::Errored) {
         QString error = MSALoginDialog::reasonToHtml(m_accountToUse->accountData()->lastError());
         box->setInformativeText("<qt>" + error.replace('\n', "<br />") + "</qt>");

@@ -349,6 +349,7 @@ void tst_LaunchController::settlesHowToPlay()
             QCOMPARE(box.text(),
                      "An error occurred while refreshing 'Steve'. Do you want to reauthenticate this account?");
             QVERIFY(box.informativeText().contains("key store"));
+            QVERIFY(dialog.findChild<QLabel*>("qt_msgbox_informativelabel")->textFormat() != Qt::PlainText);
             findButton(dialog, "No")->click();
         });
     } else if (!question.isEmpty()) {
