@@ -41,6 +41,7 @@ WebView {
         // A page that failed is one in the history then, and the way back from it leads to the one before.
         settings.errorPageEnabled = true
         engine.focus = true
+        engine.activeFocusOnTab = false // only its page, or Shift+Tab would lead from the page to the engine on Wayland
     }
 
     /// The tab key gets there behind the last link, and before the first one.
@@ -48,8 +49,8 @@ WebView {
         property bool isEnd
 
         activeFocusOnTab: true
-        onActiveFocusChanged: {
-            if (!activeFocus)
+        onFocusChanged: {
+            if (!focus)
                 return
             webView.engine?.forceActiveFocus() // for the next time
             webView.keyboardLeft(isEnd)

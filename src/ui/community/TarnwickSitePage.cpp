@@ -10,6 +10,7 @@
 #include "ui/community/TarnwickSession.h"
 #include "ui/community/TarnwickSite.h"
 
+#include <QGuiApplication>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLabel>
@@ -271,10 +272,49 @@ bool TarnwickSitePage::createBrowser()
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
     m_container->setFocusPolicy(Qt::TabFocus);
+    m_container->installEventFilter(this);
+    m_view->installEventFilter(this);
     m_layout->insertWidget(2, m_container, 1);
     if (std::exchange(areCookiesOld, false))
         deleteCookies();
     return true;
+}
+
+/// Passes the keyboard events of the container on to the page. On Wayland, only the main window gets the keyboard,
+/// never the view inside.
+bool TarnwickSitePage::eventFilter(QObject* watched, QEvent* event)
+{
+    if (!m_view || QGuiApplication::focusWindow() == m_view)
+        return false;
+    if (watched == m_view) {
+        if (event->type() == QEvent::MouseButtonPress)
+            m_container->setFocus(Qt::MouseFocusReason);
+        return false;
+    }
+    const QQuickItem* engine = m_view->contentItem()->scopedFocusItem();
+    QQuickItem* page = engine ? engine->scopedFocusItem() : nullptr;
+    if (!page)
+        return false;
+    switch (event->type()) {
+    case QEvent::FocusIn:
+        // After a tab key, Qt 6.8 would move the focus to the first item of the view, which leads out again.
+        if (static_cast<QFocusEvent*>(event)->reason() != Qt::OtherFocusReason) {
+            QFocusEvent plain(QEvent::FocusIn, Qt::OtherFocusReason);
+            return QCoreApplication::sendEvent(m_container, &plain);
+        }
+        [[fallthrough]];
+    case QEvent::FocusOut:
+        QCoreApplication::sendEvent(page, event);
+        return false;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride:
+    case QEvent::InputMethod:
+    case QEvent::InputMethodQuery:
+        return QCoreApplication::sendEvent(page, event);
+    default:
+        return false;
+    }
 }
 
 void TarnwickSitePage::navigate(const QUrl& url)

@@ -41,6 +41,9 @@ public:
     void setFrench(bool french);
     void reload();
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private slots:
     void pageReady(const QUrl& url);
     void pageFailed();

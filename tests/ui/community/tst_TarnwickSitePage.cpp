@@ -299,11 +299,21 @@ private slots:
         QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
     }
 
+    void leadsTheKeyboardThroughPages_data()
+    {
+        QTest::addColumn<bool>("isOnWayland");
+        QTest::newRow("X11") << false;
+        QTest::newRow("Wayland") << true;
+    }
     void leadsTheKeyboardThroughPages()
     {
+        QFETCH(bool, isOnWayland);
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
         QTRY_COMPARE(status(), ""); // the page's link is there too
+        // Wayland gives the keyboard only to the main window.
+        QWindow* const keyWindow = isOnWayland ? m_page->windowHandle() : view();
+        view()->setFlag(Qt::WindowDoesNotAcceptFocus, isOnWayland);
         run("document.addEventListener('focusin', () => document.title = 'link')");
         for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
             run("document.title = 'ready'");
@@ -312,12 +322,16 @@ private slots:
             findButton(*m_page, "Refresh")->setFocus();
             QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
             QTest::keyClick(m_page.get(), Qt::Key_Tab);
-            QTRY_COMPARE(QGuiApplication::focusWindow(), view());
-            QTest::keyClick(view(), Qt::Key_Tab, modifier);
+            QTRY_COMPARE(QGuiApplication::focusWindow(), keyWindow);
+            QTest::keyClick(keyWindow, Qt::Key_Tab, modifier);
             QTRY_COMPARE(title(), "link");
-            QTest::keyClick(view(), Qt::Key_Tab, modifier);
+            QTest::keyClick(keyWindow, Qt::Key_Tab, modifier);
             QTRY_VERIFY(findButton(*m_page, next)->hasFocus());
         }
+        run("document.addEventListener('keydown', event => document.title = event.key)");
+        QTest::mouseClick(view(), Qt::LeftButton);
+        QTRY_COMPARE(QGuiApplication::focusWindow(), keyWindow);
+        QTRY_VERIFY((QTest::keyClick(keyWindow, Qt::Key_A), title() == "a"));
     }
 
     void leadsBackFromDeadLinks()
