@@ -77,6 +77,20 @@ bool canStartWebEngine()
     return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
 }
 
+/// Loads the web view, and has it show light pages even if the desktop prefers dark colours. The web engine starts with
+/// the first view, and then reads its flags from the environment. Those of the player come last, and so prevail.
+void loadWebView(QQuickView& view)
+{
+    constexpr char flagsName[] = "QTWEBENGINE_CHROMIUM_FLAGS";
+    const QByteArray flags = qgetenv(flagsName);
+    qputenv(flagsName, "--blink-settings=preferredColorScheme=1 " + flags);
+    view.setSource(QUrl("qrc:/tarnwick/TarnwickWebView.qml"));
+    if (flags.isNull()) // the programs that the launcher starts get its environment
+        qunsetenv(flagsName);
+    else
+        qputenv(flagsName, flags);
+}
+
 } // namespace
 
 TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent)
@@ -259,7 +273,7 @@ bool TarnwickSitePage::createBrowser()
     }
     auto view = std::make_unique<QQuickView>();
     view->setResizeMode(QQuickView::SizeRootObjectToView);
-    view->setSource(QUrl("qrc:/tarnwick/TarnwickWebView.qml"));
+    loadWebView(*view);
     const QQuickItem* webView = view->rootObject();
     if (!webView) {
         qWarning() << "There is no web view:" << view->errors();

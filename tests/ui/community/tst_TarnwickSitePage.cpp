@@ -34,8 +34,9 @@ private slots:
     void initTestCase()
     {
         startSite();
-        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--ignore-certificate-errors \"--host-resolver-rules=MAP *.test "
-                                              "127.0.0.1:" +
+        // The first flag is for a desktop that prefers dark colours.
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--force-dark-mode --ignore-certificate-errors "
+                                              "\"--host-resolver-rules=MAP *.test 127.0.0.1:" +
                                                   QByteArray::number(m_port) + '"');
     }
 
@@ -182,6 +183,9 @@ private slots:
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
         findButton(*m_page, "Back")->click();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki?lang=en");
+
+        run("document.title = matchMedia('(prefers-color-scheme: dark)').matches");
+        QTRY_COMPARE(title(), "false");
 
         QTest::failOnWarning(QRegularExpression("flood"));
         run("console.warn('flood'); location = 'https://another.test/launcher/wiki'");
