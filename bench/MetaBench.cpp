@@ -5,6 +5,7 @@
 #include "meta/VersionList.h"
 
 #include <QCryptographicHash>
+#include <QTimeZone>
 
 namespace {
 
@@ -14,7 +15,7 @@ constexpr int versionCount = 5000;
 QByteArray versionListDocument(const QByteArray& type)
 {
     QJsonArray versions;
-    QDateTime time({2015, 1, 1}, {12, 0}, Qt::UTC);
+    QDateTime time({2015, 1, 1}, {12, 0}, QTimeZone::utc());
     for (int i = 0; i < versionCount; ++i) {
         time = time.addSecs(40'000);
         const QString game = QString("1.%1.%2").arg(i / 250).arg(i / 50 % 5);

@@ -30,9 +30,8 @@ inline void writeFile(const QString& path, const QByteArray& content)
 inline QDomDocument readDrawing(const QString& path)
 {
     QDomDocument result;
-    QString fault;
-    if (!result.setContent(readFile(path), &fault))
-        throw Error{path + ": " + fault};
+    if (!result.setContent(readFile(path)))
+        throw Error{path + ": invalid XML"};
     return result;
 }
 

@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QDebug>
 #include <QJsonArray>
+#include <QTimeZone>
 #include <QUuid>
 
 #include <algorithm>
@@ -27,7 +28,7 @@ QDateTime readSeconds(const QJsonValue& value)
 {
     constexpr double limit = 1e15; // far beyond any date, and safe to convert
     const double seconds = std::trunc(value.toDouble(limit));
-    return std::abs(seconds) < limit ? QDateTime::fromSecsSinceEpoch(qint64(seconds), Qt::UTC) : QDateTime();
+    return std::abs(seconds) < limit ? QDateTime::fromSecsSinceEpoch(qint64(seconds), QTimeZone::utc()) : QDateTime();
 }
 
 void writeSeconds(QJsonObject& to, const QString& key, const QDateTime& time)

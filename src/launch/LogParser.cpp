@@ -2,6 +2,7 @@
 #include "launch/LogParser.h"
 
 #include <QRegularExpression>
+#include <QTimeZone>
 
 #include <algorithm>
 #include <utility>
@@ -152,7 +153,7 @@ std::optional<LogParser::LogEvent> LogParser::parseAttributes()
         m_reader.raiseError(QStringLiteral("log4j:Event Missing required attribute: timestamp"));
         return {};
     }
-    event.timestamp = QDateTime::fromMSecsSinceEpoch(timestamp.toLongLong(), Qt::UTC);
+    event.timestamp = QDateTime::fromMSecsSinceEpoch(timestamp.toLongLong(), QTimeZone::utc());
     event.levelText = value(QLatin1StringView("level"));
     event.level = attributes.hasAttribute(QLatin1StringView("level")) ? MessageLevel::fromName(event.levelText)
                                                                       : MessageLevel(MessageLevel::Info);

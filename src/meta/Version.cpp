@@ -5,6 +5,8 @@
 #include "meta/JsonFormat.h"
 #include "meta/VersionFile.h"
 
+#include <QTimeZone>
+
 #include <algorithm>
 
 namespace Meta {
@@ -42,7 +44,7 @@ void Version::parse(const QJsonObject& document)
 
 QDateTime Version::time() const
 {
-    return QDateTime::fromSecsSinceEpoch(m_time, Qt::UTC);
+    return QDateTime::fromSecsSinceEpoch(m_time, QTimeZone::utc());
 }
 
 ::Version Version::toComparableVersion() const

@@ -3,6 +3,7 @@
 
 #include <QDateTime>
 #include <QLocale>
+#include <QTimeZone>
 
 namespace Net {
 
@@ -10,7 +11,7 @@ namespace Net {
 inline QDateTime parseHttpDate(const QString& text)
 {
     QDateTime date = QLocale::c().toDateTime(text.trimmed(), "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
-    date.setTimeSpec(Qt::UTC);
+    date.setTimeZone(QTimeZone::utc());
     return date;
 }
 

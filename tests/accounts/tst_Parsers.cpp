@@ -5,6 +5,7 @@
 #include "kit/LogCapture.h"
 
 #include <QTest>
+#include <QTimeZone>
 
 #include <limits>
 
@@ -59,8 +60,8 @@ private slots:
         const QJsonObject user{{"uhs", "hash"}, {"gtg", "Steve"}};
         Token token;
         QVERIFY(parseXTokenResponse(toText(xboxReply({1, QJsonObject{{"xid", 5}}, user})), token, "UToken"));
-        QCOMPARE(token.issuedAt, QDateTime({2024, 3, 1}, {10, 0, 0, 500}, Qt::UTC));
-        QCOMPARE(token.expiresAt, QDateTime({2024, 3, 2}, {10, 0}, Qt::UTC));
+        QCOMPARE(token.issuedAt, QDateTime({2024, 3, 1}, {10, 0, 0, 500}, QTimeZone::utc()));
+        QCOMPARE(token.expiresAt, QDateTime({2024, 3, 2}, {10, 0}, QTimeZone::utc()));
         QCOMPARE(token.token, "secret");
         QCOMPARE(token.extra, user.toVariantMap());
         QCOMPARE(token.validity, Validity::Certain);

@@ -2,6 +2,7 @@
 #include "game/VersionFilterData.h"
 
 #include <QTest>
+#include <QTimeZone>
 
 class tst_VersionFilterData : public QObject
 {
@@ -23,7 +24,7 @@ private slots:
 
     void knowsWhenCoreModsEnded()
     {
-        QCOMPARE(g_VersionFilterData.legacyReleaseCutoff, QDateTime({2013, 6, 25}, {13, 8, 56}, Qt::UTC));
+        QCOMPARE(g_VersionFilterData.legacyReleaseCutoff, QDateTime({2013, 6, 25}, {13, 8, 56}, QTimeZone::utc()));
     }
 };
 

@@ -9,6 +9,7 @@
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
+#include <QTimeZone>
 
 namespace {
 
@@ -21,7 +22,7 @@ QString digest(const QByteArray& data)
 
 void MetadataTree::add(const QString& uid, const QString& version, const QJsonObject& members)
 {
-    const QDateTime time(QDate(2020, 1, 1).addDays(m_added++), {}, Qt::UTC);
+    const QDateTime time(QDate(2020, 1, 1).addDays(m_added++), {}, QTimeZone::utc());
     const QJsonObject document{{"formatVersion", 1}, {"uid", uid},        {"name", uid},
                                {"version", version}, {"type", "release"}, {"releaseTime", time.toString(Qt::ISODate)}};
     m_packages[uid][version] = with(document, members);

@@ -2,6 +2,7 @@
 #include "launch/LogParser.h"
 
 #include <QTest>
+#include <QTimeZone>
 
 namespace {
 
@@ -42,7 +43,7 @@ private slots:
         QCOMPARE(items.size(), 1);
         const auto& event = std::get<LogParser::LogEvent>(items.first());
         QCOMPARE(event.logger, "net.Game");
-        QCOMPARE(event.timestamp, QDateTime(QDate(1970, 1, 1), QTime(0, 0), Qt::UTC));
+        QCOMPARE(event.timestamp, QDateTime(QDate(1970, 1, 1), QTime(0, 0), QTimeZone::utc()));
         QCOMPARE(event.level, MessageLevel::Error);
         QCOMPARE(event.levelText, "CRITICAL");
         QCOMPARE(event.thread, "main");

@@ -5,6 +5,7 @@
 #include "kit/JsonText.h"
 
 #include <QTest>
+#include <QTimeZone>
 
 #include <algorithm>
 
@@ -27,7 +28,7 @@ void tst_JavaMetadata::everyMember()
         "'version': {'major': 17, 'minor': 0, 'security': 10, 'build': 7, 'name': 'seventeen'}}"));
     QCOMPARE(QStringList({build->name(), build->typeString(), build->url, build->packageType, build->runtimeOS}),
              QStringList({"n", "v", "u", "jre", "linux-x64"}));
-    QCOMPARE(build->releaseTime, QDateTime({2024, 1, 16}, {0, 0}, Qt::UTC));
+    QCOMPARE(build->releaseTime, QDateTime({2024, 1, 16}, {0, 0}, QTimeZone::utc()));
     QCOMPARE(build->downloadType, Java::DownloadType::Manifest);
     QCOMPARE(build->checksumType, "sha256");
     QCOMPARE(build->checksumHash, "abc");

@@ -10,6 +10,7 @@
 #include <QAbstractItemModelTester>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimeZone>
 
 using Meta::VersionList;
 using VersionPtr = Meta::Version::Ptr;
@@ -100,7 +101,7 @@ private slots:
         QCOMPARE(list.getVersion("2"), early);
         QCOMPARE(early->typeString(), "beta");
         QCOMPARE(early->expectedSha256(), "abc");
-        QCOMPARE(early->time(), QDateTime({2020, 1, 2}, {0, 0}, Qt::UTC)); // whole seconds
+        QCOMPARE(early->time(), QDateTime({2020, 1, 2}, {0, 0}, QTimeZone::utc())); // whole seconds
         QCOMPARE(list.humanReadable(), "Loader");
 
         QSignalSpy reset(&list, &QAbstractItemModel::modelReset);

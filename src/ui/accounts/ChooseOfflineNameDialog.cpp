@@ -17,7 +17,7 @@ ChooseOfflineNameDialog::ChooseOfflineNameDialog(const QString& message, QWidget
     QCheckBox* allowInvalid = m_ui->allowInvalidUsernames;
     // Qt only wraps tool tips with markup.
     allowInvalid->setToolTip(Qt::convertFromPlainText(allowInvalid->toolTip(), Qt::WhiteSpaceNormal));
-    connect(allowInvalid, &QCheckBox::stateChanged, this, &ChooseOfflineNameDialog::allowInvalidNames);
+    connect(allowInvalid, &QCheckBox::toggled, this, &ChooseOfflineNameDialog::allowInvalidNames);
 
     m_ui->usernameTextBox->setValidator(m_validator);
     connect(m_ui->usernameTextBox, &QLineEdit::textEdited, this, &ChooseOfflineNameDialog::updateAcceptAllowed);
@@ -44,10 +44,10 @@ void ChooseOfflineNameDialog::updateAcceptAllowed()
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isAllowed);
 }
 
-void ChooseOfflineNameDialog::allowInvalidNames(int state)
+void ChooseOfflineNameDialog::allowInvalidNames(bool allow)
 {
     const QString name = getUsername();
-    m_ui->usernameTextBox->setValidator(state == Qt::Checked ? nullptr : m_validator);
+    m_ui->usernameTextBox->setValidator(allow ? nullptr : m_validator);
     // The field undoes edits that make a valid text invalid. Setting the text again tells it whether the text is valid.
     m_ui->usernameTextBox->clear();
     setUsername(name);

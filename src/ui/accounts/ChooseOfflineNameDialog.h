@@ -26,7 +26,7 @@ public:
 
 private slots:
     void updateAcceptAllowed();
-    void allowInvalidNames(int state);
+    void allowInvalidNames(bool allow);
 
 private:
     std::unique_ptr<Ui::ChooseOfflineNameDialog> m_ui;

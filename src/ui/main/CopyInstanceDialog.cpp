@@ -19,7 +19,7 @@ using CopyForm = Ui::CopyInstanceDialog;
 /// A part of the game folder that can be left out.
 struct CopiedPart
 {
-    QCheckBox* CopyForm::*box;
+    QCheckBox* CopyForm::* box;
     bool (InstanceCopyPrefs::*isEnabled)() const;
     void (InstanceCopyPrefs::*enable)(bool);
 };
@@ -85,31 +85,27 @@ void CopyInstanceDialog::setUpGroups(const QString& instanceId)
 void CopyInstanceDialog::setUpCopyOptions()
 {
     for (const auto& [box, isEnabled, enable] : copiedParts) {
-        connect(m_ui.get()->*box, &QCheckBox::stateChanged, this, [this, enable = enable](int state) {
-            (m_options.*enable)(state == Qt::Checked);
+        connect(m_ui.get()->*box, &QCheckBox::toggled, this, [this, enable = enable](bool checked) {
+            (m_options.*enable)(checked);
             updateSelectAllCheckbox();
         });
         (m_ui.get()->*box)->setChecked((m_options.*isEnabled)());
     }
-    connect(m_ui->copySavesCheckbox, &QCheckBox::stateChanged, this,
-            &CopyInstanceDialog::on_copySavesCheckbox_stateChanged);
-    connect(m_ui->selectAllCheckbox, &QCheckBox::stateChanged, this,
-            &CopyInstanceDialog::on_selectAllCheckbox_stateChanged);
+    connect(m_ui->copySavesCheckbox, &QCheckBox::toggled, this, &CopyInstanceDialog::on_copySavesCheckbox_stateChanged);
+    connect(m_ui->selectAllCheckbox, &QCheckBox::toggled, this, &CopyInstanceDialog::on_selectAllCheckbox_stateChanged);
 }
 
 /// Sets no initial states, as the options are off and their boxes unchecked.
 void CopyInstanceDialog::setUpLinkOptions()
 {
-    connect(m_ui->symbolicLinksCheckbox, &QCheckBox::stateChanged, this,
+    connect(m_ui->symbolicLinksCheckbox, &QCheckBox::toggled, this,
             &CopyInstanceDialog::on_symbolicLinksCheckbox_stateChanged);
-    connect(m_ui->hardLinksCheckbox, &QCheckBox::stateChanged, this,
-            &CopyInstanceDialog::on_hardLinksCheckbox_stateChanged);
-    connect(m_ui->recursiveLinkCheckbox, &QCheckBox::stateChanged, this,
+    connect(m_ui->hardLinksCheckbox, &QCheckBox::toggled, this, &CopyInstanceDialog::on_hardLinksCheckbox_stateChanged);
+    connect(m_ui->recursiveLinkCheckbox, &QCheckBox::toggled, this,
             &CopyInstanceDialog::on_recursiveLinkCheckbox_stateChanged);
-    connect(m_ui->dontLinkSavesCheckbox, &QCheckBox::stateChanged, this,
+    connect(m_ui->dontLinkSavesCheckbox, &QCheckBox::toggled, this,
             &CopyInstanceDialog::on_dontLinkSavesCheckbox_stateChanged);
-    connect(m_ui->useCloneCheckbox, &QCheckBox::stateChanged, this,
-            &CopyInstanceDialog::on_useCloneCheckbox_stateChanged);
+    connect(m_ui->useCloneCheckbox, &QCheckBox::toggled, this, &CopyInstanceDialog::on_useCloneCheckbox_stateChanged);
 }
 
 void CopyInstanceDialog::setFilesystemType(FS::FilesystemType type)
@@ -161,52 +157,52 @@ void CopyInstanceDialog::updateSelectAllCheckbox()
     m_ui->selectAllCheckbox->setChecked(m_options.allTrue());
 }
 
-void CopyInstanceDialog::on_selectAllCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_selectAllCheckbox_stateChanged(bool checked)
 {
     for (const CopiedPart& part : copiedParts)
-        (m_ui.get()->*part.box)->setChecked(state == Qt::Checked);
+        (m_ui.get()->*part.box)->setChecked(checked);
 }
 
-void CopyInstanceDialog::on_copySavesCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_copySavesCheckbox_stateChanged(bool checked)
 {
-    if (state != Qt::Checked)
+    if (!checked)
         m_ui->dontLinkSavesCheckbox->setChecked(false);
 }
 
-void CopyInstanceDialog::on_symbolicLinksCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_symbolicLinksCheckbox_stateChanged(bool checked)
 {
-    m_options.enableUseSymLinks(state == Qt::Checked);
+    m_options.enableUseSymLinks(checked);
     updateUseCloneCheckbox();
     updateLinkOptions();
 }
 
-void CopyInstanceDialog::on_hardLinksCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_hardLinksCheckbox_stateChanged(bool checked)
 {
-    m_options.enableUseHardLinks(state == Qt::Checked);
-    if (state == Qt::Checked) // only files can have hard links
+    m_options.enableUseHardLinks(checked);
+    if (checked) // only files can have hard links
         m_ui->recursiveLinkCheckbox->setChecked(true);
     updateUseCloneCheckbox();
     updateLinkOptions();
 }
 
-void CopyInstanceDialog::on_recursiveLinkCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_recursiveLinkCheckbox_stateChanged(bool checked)
 {
-    m_options.enableLinkRecursively(state == Qt::Checked);
-    if (state != Qt::Checked) // the saves are in a folder that is linked as a whole
+    m_options.enableLinkRecursively(checked);
+    if (!checked) // the saves are in a folder that is linked as a whole
         m_ui->dontLinkSavesCheckbox->setChecked(false);
     updateLinkOptions();
 }
 
-void CopyInstanceDialog::on_dontLinkSavesCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_dontLinkSavesCheckbox_stateChanged(bool checked)
 {
-    m_options.enableDontLinkSaves(state == Qt::Checked);
-    if (state == Qt::Checked)
+    m_options.enableDontLinkSaves(checked);
+    if (checked)
         m_ui->recursiveLinkCheckbox->setChecked(true);
 }
 
-void CopyInstanceDialog::on_useCloneCheckbox_stateChanged(int state)
+void CopyInstanceDialog::on_useCloneCheckbox_stateChanged(bool checked)
 {
-    m_options.enableUseClone(state == Qt::Checked && m_clonesSupported);
+    m_options.enableUseClone(checked && m_clonesSupported);
     updateUseCloneCheckbox();
     updateLinkOptions();
 }

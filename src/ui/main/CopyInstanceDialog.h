@@ -37,13 +37,13 @@ public:
 private:
     void help();
     void on_iconButton_clicked();
-    void on_selectAllCheckbox_stateChanged(int state);
-    void on_copySavesCheckbox_stateChanged(int state);
-    void on_symbolicLinksCheckbox_stateChanged(int state);
-    void on_hardLinksCheckbox_stateChanged(int state);
-    void on_recursiveLinkCheckbox_stateChanged(int state);
-    void on_dontLinkSavesCheckbox_stateChanged(int state);
-    void on_useCloneCheckbox_stateChanged(int state);
+    void on_selectAllCheckbox_stateChanged(bool checked);
+    void on_copySavesCheckbox_stateChanged(bool checked);
+    void on_symbolicLinksCheckbox_stateChanged(bool checked);
+    void on_hardLinksCheckbox_stateChanged(bool checked);
+    void on_recursiveLinkCheckbox_stateChanged(bool checked);
+    void on_dontLinkSavesCheckbox_stateChanged(bool checked);
+    void on_useCloneCheckbox_stateChanged(bool checked);
 
     void setUpButtons();
     void setUpGroups(const QString& instanceId);

@@ -100,9 +100,8 @@ void CreateShortcutDialog::connectControls()
 {
     using Self = CreateShortcutDialog;
     connect(m_ui->iconButton, &QToolButton::clicked, this, &Self::on_iconButton_clicked);
-    connect(m_ui->overrideAccountCheckbox, &QCheckBox::stateChanged, this,
-            &Self::on_overrideAccountCheckbox_stateChanged);
-    connect(m_ui->targetCheckbox, &QCheckBox::stateChanged, this, &Self::on_targetCheckbox_stateChanged);
+    connect(m_ui->overrideAccountCheckbox, &QCheckBox::toggled, this, &Self::on_overrideAccountCheckbox_stateChanged);
+    connect(m_ui->targetCheckbox, &QCheckBox::toggled, this, &Self::on_targetCheckbox_stateChanged);
     connect(m_ui->worldTarget, &QRadioButton::toggled, this, &Self::on_worldTarget_toggled);
     connect(m_ui->serverTarget, &QRadioButton::toggled, this, &Self::on_serverTarget_toggled);
     connect(m_ui->worldSelectionBox, &QComboBox::currentIndexChanged, this, &Self::stateChanged);
@@ -116,14 +115,14 @@ void CreateShortcutDialog::on_iconButton_clicked()
         showIcon(dialog.selectedIconKey);
 }
 
-void CreateShortcutDialog::on_overrideAccountCheckbox_stateChanged(int state)
+void CreateShortcutDialog::on_overrideAccountCheckbox_stateChanged(bool checked)
 {
-    m_ui->accountOptionsGroup->setEnabled(state == Qt::Checked);
+    m_ui->accountOptionsGroup->setEnabled(checked);
 }
 
-void CreateShortcutDialog::on_targetCheckbox_stateChanged(int state)
+void CreateShortcutDialog::on_targetCheckbox_stateChanged(bool checked)
 {
-    m_ui->targetOptionsGroup->setEnabled(state == Qt::Checked);
+    m_ui->targetOptionsGroup->setEnabled(checked);
     on_worldTarget_toggled(m_ui->worldTarget->isChecked());
     on_serverTarget_toggled(m_ui->serverTarget->isChecked());
 }

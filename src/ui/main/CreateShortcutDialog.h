@@ -28,8 +28,8 @@ public:
 
 private:
     void on_iconButton_clicked();
-    void on_overrideAccountCheckbox_stateChanged(int state);
-    void on_targetCheckbox_stateChanged(int state);
+    void on_overrideAccountCheckbox_stateChanged(bool checked);
+    void on_targetCheckbox_stateChanged(bool checked);
     void on_worldTarget_toggled(bool checked);
     void on_serverTarget_toggled(bool checked);
 

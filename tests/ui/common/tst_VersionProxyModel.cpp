@@ -8,6 +8,7 @@
 #include <QAbstractItemModelTester>
 #include <QDateTime>
 #include <QTest>
+#include <QTimeZone>
 
 using List = BaseVersionList;
 
@@ -132,7 +133,7 @@ private slots:
                 {{List::VersionRole, "b"}},
             },
             {List::RecommendedRole, Meta::VersionList::TimeRole});
-        list.change(1, Meta::VersionList::TimeRole, QDateTime({2011, 11, 18}, {22, 0}, Qt::UTC));
+        list.change(1, Meta::VersionList::TimeRole, QDateTime({2011, 11, 18}, {22, 0}, QTimeZone::utc()));
         VersionProxyModel proxy;
         QVERIFY(!proxy.getRecommended().isValid());
         QVERIFY(!proxy.getVersion("a").isValid());
