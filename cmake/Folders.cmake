@@ -45,7 +45,8 @@ function(launcher_test name)
         set(display xvfb-run -a)
     endif()
     add_test(NAME ${name} COMMAND ${display} $<TARGET_FILE:${name}>)
-    set(no_bus DBUS_SESSION_BUS_ADDRESS=disabled:) # keeps tests out of the developer's key ring
+    # Keeps tests out of the developer's key ring. Qt 6.8 would leak its request to the desktop's portal.
+    set(alone "DBUS_SESSION_BUS_ADDRESS=disabled:;QT_NO_XDG_DESKTOP_PORTAL=1")
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     # The sanitizer of GCC 12 guesses the size of a plugin's thread-local data. When the data begins 16 bytes after a
     # page boundary, the guess is wrong and the leak check crashes. Leaks are found without the guess too.
@@ -54,6 +55,6 @@ function(launcher_test name)
     string(APPEND asan :quarantine_size_mb=32)
     set_tests_properties(${name} PROPERTIES
         TIMEOUT 120
-        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${no_bus};ASAN_OPTIONS=${asan};LSAN_OPTIONS=${leaks}"
+        ENVIRONMENT "QT_QPA_PLATFORM=${platform};LC_ALL=C.UTF-8;${alone};ASAN_OPTIONS=${asan};LSAN_OPTIONS=${leaks}"
     )
 endfunction()

@@ -189,7 +189,8 @@ private slots:
         const QUrl nobody = HttpServer::refusingUrl();
         m_app->network()->setProxy({QNetworkProxy::HttpProxy, nobody.host(), quint16(nobody.port())});
         QCOMPARE(run(m_user).state, State::ServerUnreachable);
-        QCOMPARE(m_account.lastNetworkError, QNetworkReply::ConnectionRefusedError);
+        const auto error = m_account.lastNetworkError; // depends on the version of Qt
+        QVERIFY(error == QNetworkReply::ConnectionRefusedError || error == QNetworkReply::ProxyConnectionRefusedError);
     }
 
     void xboxRefusals_data()

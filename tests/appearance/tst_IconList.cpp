@@ -385,7 +385,7 @@ private:
         QVERIFY(FS::ensureFilePathExists(path));
         QImage picture(16, 16, QImage::Format_RGB32);
         picture.fill(colour);
-        QVERIFY(picture.save(path, nullptr, 100));
+        QVERIFY(picture.save(path, nullptr, 99)); // 100 would make a WebP of 40 bytes, too short for Qt 6.8
     }
 
     /// Writes one file with a square picture of each size.

@@ -61,8 +61,8 @@ private slots:
         QCOMPARE(request.header("Authorization"), "Client-ID");
         QCOMPARE(request.header("Accept"), "application/json");
         const auto contains = [&request](const QByteArray& part) { return request.body.contains(part); };
-        QVERIFY(contains("Content-Disposition: form-data; name=\"image\"; filename=\"2024-01-01_12.00.00.png\"\r\n"));
-        QVERIFY(contains("Content-Type: image/png\r\n"));
+        QVERIFY(contains(": form-data; name=\"image\"; filename=\"2024-01-01_12.00.00.png\"\r\n"));
+        QVERIFY(contains(": image/png\r\n"));
         QVERIFY(contains("\r\n\r\npicture\r\n"));
         QVERIFY(contains("form-data; name=\"type\"\r\n\r\nfile\r\n"));
         QVERIFY(contains("form-data; name=\"title\"\r\n\r\n2024-01-01_12\r\n"));

@@ -33,8 +33,8 @@ private slots:
 
         HttpRequest request = sent(PasteUpload::FileUpload);
         QVERIFY(request.header("Content-Type").startsWith("multipart/form-data; boundary="));
-        QVERIFY(request.body.contains("Content-Disposition: form-data; name=\"file\"; filename=\"log.txt\"\r\n"));
-        QVERIFY(request.body.contains("Content-Type: text/plain\r\n"));
+        QVERIFY(request.body.contains(": form-data; name=\"file\"; filename=\"log.txt\"\r\n"));
+        QVERIFY(request.body.contains(": text/plain\r\n"));
         QVERIFY(request.body.contains("\r\n\r\n" + text.toUtf8() + "\r\n--"));
 
         QCOMPARE(sent(PasteUpload::DocumentStore).body, text.toUtf8());

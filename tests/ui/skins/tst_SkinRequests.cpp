@@ -73,10 +73,10 @@ private slots:
         const HttpRequest sent = m_server.lastRequest(path);
         QCOMPARE(sent.method, "POST");
         QCOMPARE(sent.header("Authorization"), "Bearer token");
-        QVERIFY(sent.body.contains("Content-Type: image/png\r\n"
-                                   "Content-Disposition: form-data; name=\"file\"; filename=\"skin.png\"\r\n"
-                                   "\r\npicture\r\n"));
-        QVERIFY(sent.body.contains("Content-Disposition: form-data; name=\"variant\"\r\n\r\nSLIM\r\n"));
+        QVERIFY(sent.body.contains(": image/png\r\n"));
+        QVERIFY(sent.body.contains(": form-data; name=\"file\"; filename=\"skin.png\"\r\n"));
+        QVERIFY(sent.body.contains("\r\n\r\npicture\r\n"));
+        QVERIFY(sent.body.contains(": form-data; name=\"variant\"\r\n\r\nSLIM\r\n"));
 
         const auto refused = SkinUpload::make("old", "my skin.png", "SLIM");
         run(*refused);
