@@ -37,6 +37,15 @@ QByteArray assetsIndex()
     return Json::toText({{"objects", QJsonObject{{"minecraft/sounds/ambient/cave.ogg", object}}}});
 }
 
+/// The game runs with any Java from 17 on, but the metadata lists each version.
+QJsonArray compatibleJavaMajors()
+{
+    QJsonArray majors;
+    for (int major = 17; major <= 50; ++major)
+        majors.append(major);
+    return majors;
+}
+
 /// New versions can join a world or server at the start; the oldest one has texture packs in place of resource packs.
 QJsonArray traitsOf(const QString& version, const QString& date)
 {
@@ -109,7 +118,7 @@ void SampleServices::offerGame(const QString& gameArguments)
                         {"+traits", traitsOf(version, date)},
                         {"minecraftArguments", arguments.trimmed()},
                         {"mainJar", jar},
-                        {"compatibleJavaMajors", QJsonArray{17}},
+                        {"compatibleJavaMajors", compatibleJavaMajors()},
                         {"compatibleJavaName", javaName},
                         {"assetIndex", assets}});
     };
