@@ -39,6 +39,13 @@ protected:
         return version.contains(m_proxy->search(), Qt::CaseInsensitive) && passesFilters(index);
     }
 
+    /// Keeps versions with the same key in the order of the list. Otherwise, their order depends on the version of Qt.
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
+    {
+        const bool isTie = left.data(sortRole()) == right.data(sortRole());
+        return isTie ? left.row() > right.row() : QSortFilterProxyModel::lessThan(left, right);
+    }
+
 private:
     VersionProxyModel* m_proxy;
 };
