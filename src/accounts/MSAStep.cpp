@@ -47,6 +47,9 @@ MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthS
     else
         m_replyHandler = new CustomOAuthOobReplyHandler(this);
 
+    // Connected before Qt's own slot, which sends the token request.
+    connect(m_replyHandler, &QAbstractOAuthReplyHandler::callbackReceived, this,
+            [this](const QVariantMap& answer) { m_code = decodedQueryItem(answer.value("code").toString()); });
     m_flow.setReplyHandler(m_replyHandler);
     m_flow.setAuthorizationUrl(QUrl(BuildConfig.msaAuthorizeURL));
     m_flow.setAccessTokenUrl(QUrl(BuildConfig.msaTokenURL));
@@ -121,8 +124,7 @@ void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, Q
         parameters.replace("refresh_token", QUrl::toPercentEncoding(m_flow.refreshToken()));
         parameters.remove("client_secret"); // the launcher has no client secret
     } else if (stage == QAbstractOAuth::Stage::RequestingAccessToken) {
-        const auto code = QUrl::fromPercentEncoding(parameters.value("code").toByteArray());
-        parameters.replace("code", QUrl::toPercentEncoding(decodedQueryItem(code)));
+        parameters.replace("code", QUrl::toPercentEncoding(m_code)); // Qt's value is encoded in some versions only
     }
     if constexpr (QT_VERSION < QT_VERSION_CHECK(6, 8, 0)) // newer versions of Qt add the verifier themselves
         proveOrigin(stage, parameters);

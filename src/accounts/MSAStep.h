@@ -39,6 +39,7 @@ private:
     const bool m_silent;
     QOAuth2AuthorizationCodeFlow m_flow;
     QByteArray m_codeVerifier;
+    QString m_code; ///< from the last redirect
     QAbstractOAuthReplyHandler* m_replyHandler;
     QPointer<QNetworkReply> m_request; ///< the running request for tokens
 };
