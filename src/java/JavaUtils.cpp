@@ -16,7 +16,11 @@ namespace {
 
 QFileInfoList subFolders(const QString& folder)
 {
-    return QDir(folder).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase);
+    QFileInfoList found =
+        QDir(folder).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase);
+    // A folder that was deleted meanwhile has no canonical path. `QFileInfo` keeps the paths of the others.
+    found.removeIf([](const QFileInfo& inner) { return inner.canonicalFilePath().isEmpty(); });
+    return found;
 }
 
 /// Returns the paths `inner` in each subfolder of `parent`.

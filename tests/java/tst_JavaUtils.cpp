@@ -8,6 +8,9 @@
 #include <QDir>
 #include <QTest>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 /// Sets environment variables while this object exists.
@@ -118,6 +121,25 @@ private slots:
 
         QCOMPARE(getMinecraftJavaBundle(),
                  QStringList({data.path(runtimes + "b/bin/java"), data.path(runtimes + "a/linux/bin.old/java")}));
+    }
+
+    void skipsFoldersThatVanish()
+    {
+        const TemporaryData data;
+        const Environment environment({{"HOME", data.path().toUtf8()}});
+        for (const char* folder : {"vanished", "other/bin", "managed", ".minecraft/runtime"})
+            QVERIFY(QDir().mkpath(folder));
+        TestServices services;
+        services.settings()->set("JavaDir", data.path("managed"));
+        // A deleted folder that is still open is listed, but has no path any more.
+        const int vanished = open("vanished", O_PATH | O_CLOEXEC);
+        QVERIFY(QDir().rmdir("vanished"));
+        for (const char* link : {"managed/link", ".minecraft/runtime/link"})
+            QVERIFY(QFile::link(QString("/proc/self/fd/%1").arg(vanished), link));
+
+        const QStringList found = getMinecraftJavaBundle() + getKorvelJavaBundle();
+        close(vanished);
+        QCOMPARE(found, QStringList());
     }
 };
 
