@@ -24,6 +24,7 @@ void CachedImage::set(const QImage& image)
     // Limit the size, as an enlarged strip of one pixel by a million would fill the memory.
     const QSize size = image.size().scaled(64, 64, Qt::KeepAspectRatioByExpanding).boundedTo({1024, 1024});
     m_unshown = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_unshown.setDevicePixelRatio(2);
     m_isSet = !m_unshown.isNull();
 }
 
@@ -38,7 +39,11 @@ QPixmap CachedImage::pixmap(const QSize& size, Qt::AspectRatioMode mode, const s
         if (!find(&pixmap))
             return {};
     }
-    return size.isEmpty() ? pixmap : pixmap.scaled(size, mode, Qt::SmoothTransformation);
+    if (size.isEmpty())
+        return pixmap;
+    QPixmap scaled = pixmap.scaled(size, mode, Qt::SmoothTransformation);
+    scaled.setDevicePixelRatio(1);
+    return scaled;
 }
 
 bool CachedImage::find(QPixmap* pixmap)

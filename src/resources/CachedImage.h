@@ -18,8 +18,9 @@ public:
 
     void set(const QImage& image);
 
-    /// Returns the picture, scaled to `size` unless that is empty, or null when there is none. `reload` has to set the
-    /// picture again after the cache has evicted it. That reads the file, so only ask for visible pictures.
+    /// Returns the picture, scaled to `size`, or null when there is none. With an empty `size`, returns all pixels for
+    /// a list, which shows them as 32 x 32 on a plain screen. `reload` has to set the picture again after the cache has
+    /// evicted it. That reads the file, so only ask for visible pictures.
     QPixmap pixmap(const QSize& size, Qt::AspectRatioMode mode, const std::function<void()>& reload);
 
 private:

@@ -35,16 +35,15 @@ ResourceColumn::Cell textCell(Function get)
     };
 }
 
-/// Shows the picture that a function of `Kind` returns for a size and aspect ratio: `pictureCell<Mod>(&Mod::icon)`.
+/// Shows the `CachedImage` that a function of `Kind` returns: `pictureCell<Mod>(&Mod::icon)`.
 template <typename Kind, typename Function>
 ResourceColumn::Cell pictureCell(Function get)
 {
     return [get](Resource& resource, int role) -> QVariant {
-        constexpr QSize size(32, 32);
         if (role == Qt::SizeHintRole)
-            return size;
+            return QSize(32, 32);
         if (role != Qt::DecorationRole)
             return {};
-        return std::invoke(get, static_cast<Kind&>(resource), size, Qt::KeepAspectRatioByExpanding);
+        return std::invoke(get, static_cast<Kind&>(resource), QSize(), Qt::KeepAspectRatio);
     };
 }

@@ -137,7 +137,7 @@ private slots:
         QSignalSpy changes(m_list.get(), &QAbstractItemModel::dataChanged);
         QVERIFY(picture().isNull());
         QVERIFY(changes.wait());
-        QCOMPARE(picture().size(), QSize(32, 32));
+        QCOMPARE(picture().deviceIndependentSize(), QSizeF(32, 32));
     }
 
     void countsWhatNeedsWhat()

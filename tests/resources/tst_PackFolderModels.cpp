@@ -55,8 +55,9 @@ private slots:
         settle(dataPacks);
         QCOMPARE(textsOf(dataPacks, "new.zip"),
                  QStringList({"Enable|Image|Name|Pack Format|Last Modified", "||new|15 (1.20 - 1.20.1)|" + date}));
-        QCOMPARE(dataPacks.index(0, 0).siblingAtColumn(1).data(Qt::DecorationRole).value<QPixmap>().size(),
-                 QSize(32, 32));
+        const auto shown = dataPacks.index(0, 0).siblingAtColumn(1).data(Qt::DecorationRole).value<QPixmap>();
+        QCOMPARE(shown.deviceIndependentSize(), QSizeF(32, 32));
+        QCOMPARE(shown.size(), QSize(64, 64)); // for sharp screens
 
         ResourcePackFolderModel resourcePacks(QDir("packs"), nullptr, true, false);
         settle(resourcePacks);
