@@ -19,7 +19,8 @@ const QStringList secretIds = {"ProxyPass", "MSAClientIDOverride", "FlameKeyOver
 
 QString detectConsoleFont()
 {
-    QFont font("Menlo");
+    // For a family that is not installed, the system may choose a proportional font that suits the player's language.
+    QFont font(QStringList{"Menlo", "Noto Sans Mono", "DejaVu Sans Mono"});
     font.setStyleHint(QFont::Monospace);
     font.setFixedPitch(true);
     const QString family = QFontInfo(font).family();

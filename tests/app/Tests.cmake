@@ -7,6 +7,9 @@ launcher_test(tst_PageDialog LINKS app)
 launcher_test(tst_SmallScreen LINKS app bundle)
 launcher_test(tst_ToolTipFilter LINKS app)
 
+# The system prefers fonts with Hebrew letters, and those of fixed width have none.
+set_property(TEST tst_GlobalSettings APPEND PROPERTY ENVIRONMENT FC_LANG=he)
+
 # At 144 DPI, 1.5 times the usual, Qt counts 1280 x 800 pixels as 853 x 533. A window that fits there also fits 1024 x
 # 600.
 set_property(TEST tst_SmallScreen APPEND PROPERTY ENVIRONMENT

@@ -11,6 +11,7 @@
 #include "launch/LogModel.h"
 #include "ui/settings/SettingsForm.h"
 
+#include <QFontMetrics>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
@@ -52,7 +53,8 @@ private slots:
         QCOMPARE(settings.get("PastebinType"), 3);
         QCOMPARE(settings.get("AutomaticJavaSwitch"), true);
         QCOMPARE(settings.get("AutomaticJavaDownload"), true);
-        QVERIFY(!settings.get("ConsoleFont").toString().isEmpty());
+        const QFontMetrics font(QFont(settings.get("ConsoleFont").toString()));
+        QCOMPARE(font.horizontalAdvance("iii"), font.horizontalAdvance("MMM"));
         QVERIFY(capture.contains("Detected default console font: "));
         QCOMPARE(settings.get("TechnicClientID"), "");
 
