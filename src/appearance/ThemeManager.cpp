@@ -79,8 +79,8 @@ bool IconTheme::load()
 
 ThemeManager::ThemeManager()
 {
-    // Icons that our themes lack come from the desktop's theme.
-    QIcon::setFallbackThemeName(QIcon::themeName());
+    // Icons that our themes lack come from the desktop's theme. Its variant for dark windows has white icons.
+    QIcon::setFallbackThemeName(QIcon::themeName().remove("-dark", Qt::CaseInsensitive));
     m_iconSearchPaths = QIcon::themeSearchPaths();
     m_iconSearchPaths.removeAll(m_iconThemesFolder.path());
     initializeIcons();

@@ -71,6 +71,16 @@ private slots:
         QVERIFY(manager.getCatPacksFolder().exists());
     }
 
+    void takesMissingIconsFromTheDesktop()
+    {
+        for (const auto& [desktop, fallback] :
+             {std::pair("Papirus", "Papirus"), {"breeze-dark", "breeze"}, {"Mint-Y-Dark-Aqua", "Mint-Y-Aqua"}}) {
+            QIcon::setThemeName(desktop);
+            const ThemeManager manager;
+            QCOMPARE(QIcon::fallbackThemeName(), fallback);
+        }
+    }
+
     void paintsWindowsWithNewIcons()
     {
         struct : QWidget
