@@ -7,12 +7,37 @@
 #include <QDir>
 #include <QStyleFactory>
 
+namespace {
+
+/// Restores the colours of a theme when the desktop replaces them, as KDE does after any change of its own colours.
+class PaletteKeeper : public QObject
+{
+public:
+    PaletteKeeper(const QPalette& palette, QObject* parent) : QObject(parent), m_palette(palette)
+    {
+        qApp->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (watched == qApp && event->type() == QEvent::ApplicationPaletteChange)
+            QApplication::setPalette(m_palette); // sends no event when the palette stays the same
+        return false;
+    }
+
+private:
+    const QPalette m_palette;
+};
+
+} // namespace
+
 void ITheme::apply(bool)
 {
     // Remove the old style sheet first, as Qt would wrap the new style in a proxy for it.
     qApp->setStyleSheet({});
     QApplication::setStyle(new HintOverrideProxyStyle(QStyleFactory::create(qtTheme())));
     QApplication::setPalette(colorScheme());
+    new PaletteKeeper(colorScheme(), QApplication::style());
     qApp->setStyleSheet(appStyleSheet());
     QDir::setSearchPaths("theme", resourceSearchPaths());
 }

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QLabel>
 #include <QTest>
 
 class tst_Themes : public QObject
@@ -94,6 +95,16 @@ private slots:
             QCOMPARE(qApp->styleSheet(), "");
             QCOMPARE(QDir::searchPaths("theme"), QStringList());
         }
+    }
+
+    void keepsItsColorsWhenTheDesktopChanges()
+    {
+        BrightTheme().apply(true);
+        const QPalette bright = QApplication::palette();
+        const QLabel label;
+        QApplication::setPalette(Qt::black);
+        QCOMPARE(QApplication::palette(), bright);
+        QCOMPARE(label.palette().color(QPalette::Window), QColor(Qt::white));
     }
 
     void leavesSelectedPicturesTheirColors()
