@@ -172,7 +172,8 @@ void SkinOpenGLWindow::paintGL()
     gl->glViewport(0, 0, pixels.width(), pixels.height());
     gl->glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     gl->glEnable(GL_BLEND);
-    gl->glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    // Half-transparent parts of the skin must not make the window transparent, as Wayland would show what is behind it.
+    gl->glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 
     gl->glDisable(GL_DEPTH_TEST);
     m_graphics->backgroundProgram.bind();

@@ -115,7 +115,13 @@ class tst_SkinOpenGLWindow : public QObject, public SkinProvider
     }
 
 private slots:
-    void initTestCase() { keepOpenGLDriver(); }
+    void initTestCase()
+    {
+        QSurfaceFormat format;
+        format.setAlphaBufferSize(8); // always there under Wayland
+        QSurfaceFormat::setDefaultFormat(format);
+        keepOpenGLDriver();
+    }
 
     void init()
     {
