@@ -11,6 +11,8 @@
 #include <QSet>
 
 #include <algorithm>
+#include <clocale>
+#include <langinfo.h>
 
 namespace {
 
@@ -39,6 +41,17 @@ QString managerFolder(const char* variable, const QString& usualName)
 {
     const QString folder = qEnvironmentVariable(variable);
     return folder.isEmpty() ? FS::PathCombine(QDir::homePath(), usualName) : folder;
+}
+
+/// Whether the locale in the environment has the encoding of file names. Java would not find files such as "Küste".
+bool hasUtf8Locale()
+{
+    const locale_t locale = newlocale(LC_ALL_MASK, "", nullptr);
+    if (!locale) // not installed on this system
+        return false;
+    const bool isUtf8 = qstrcmp(nl_langinfo_l(CODESET, locale), "UTF-8") == 0;
+    freelocale(locale);
+    return isUtf8;
 }
 
 /// Where systems, package managers and development tools put Java.
@@ -106,6 +119,8 @@ QProcessEnvironment CleanEnviroment()
             cleaned.insert(name, value);
         }
     }
+    if (!hasUtf8Locale())
+        cleaned.insert("LC_ALL", std::setlocale(LC_CTYPE, nullptr)); // Qt has changed the launcher's own one to UTF-8
     return cleaned;
 }
 

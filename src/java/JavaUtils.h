@@ -25,7 +25,8 @@ QString getJavaCheckPath();
 
 } // namespace JavaUtils
 
-/// The launcher's own environment without variables that change how Java programs run.
+/// The launcher's own environment for Java programs: without variables that change how they run, and with a locale in
+/// which they find all files.
 QProcessEnvironment CleanEnviroment();
 
 /// Removes the entries of `remove` from `target`; both are lists separated by ":". `name` is that of the variable, for

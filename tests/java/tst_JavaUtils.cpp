@@ -59,6 +59,17 @@ private slots:
         QVERIFY(!log.contains("hush-hush"));
     }
 
+    void letsJavaReadAllFileNames()
+    {
+        for (const auto& [locale, isKept] :
+             {std::pair("C.UTF-8", true), {"C", false}, {"not_INSTALLED.UTF-8", false}}) {
+            const Environment environment({{"LC_ALL", locale}});
+            const QString chosen = CleanEnviroment().value("LC_ALL");
+            QCOMPARE(chosen == locale, isKept);
+            QVERIFY2(QString(chosen).remove('-').endsWith("utf8", Qt::CaseInsensitive), qPrintable(chosen));
+        }
+    }
+
     void stripsEntries()
     {
         QCOMPARE(stripVariableEntries("X", "/a:/b:/a", "/a"), "/b:/a");
