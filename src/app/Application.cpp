@@ -209,9 +209,10 @@ bool Application::handOver()
     return true;
 }
 
-bool Application::deliver(const QString& command, const QMap<QString, QString>& args)
+bool Application::deliver(const QString& command, QMap<QString, QString> args)
 {
     constexpr int patience = 30000; // ms
+    args.insert("activationToken", qEnvironmentVariable("XDG_ACTIVATION_TOKEN"));
     return m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), patience);
 }
 

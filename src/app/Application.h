@@ -86,7 +86,7 @@ private:
     // The steps of the start. One that ends the start sets the status, and shows any error.
     bool enterDataFolder();
     bool handOver();
-    bool deliver(const QString& command, const QMap<QString, QString>& args);
+    bool deliver(const QString& command, QMap<QString, QString> args);
     bool openLog();
     void logBanner() const;
     void writeLiveCheck() const;

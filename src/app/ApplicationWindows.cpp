@@ -22,6 +22,7 @@
 #include "ui/settings/SetupWizard.h"
 
 #include <QFileOpenEvent>
+#include <QScopeGuard>
 
 namespace {
 
@@ -254,6 +255,11 @@ void Application::messageReceived(const QByteArray& message)
     } catch (const Json::JsonException&) {
         // The command stays empty, which is reported below.
     }
+
+    // Wayland only raises a window with the token that the desktop gave to the later copy. Qt reads the token from the
+    // environment.
+    qputenv("XDG_ACTIVATION_TOKEN", received.args.value("activationToken").toUtf8());
+    const auto removeToken = qScopeGuard([] { qunsetenv("XDG_ACTIVATION_TOKEN"); });
 
     const QString url = received.args.value("url");
     if (m_status != Initialized) {

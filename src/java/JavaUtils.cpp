@@ -102,8 +102,9 @@ QString JavaUtils::getJavaCheckPath()
 
 QProcessEnvironment CleanEnviroment()
 {
-    static const QSet<QString> ignored = {"JAVA_ARGS", "CLASSPATH",     "CONFIGPATH",   "JAVA_HOME",
-                                          "JRE_HOME",  "_JAVA_OPTIONS", "JAVA_OPTIONS", "JAVA_TOOL_OPTIONS"};
+    static const QSet<QString> ignored = {"JAVA_ARGS",    "CLASSPATH",         "CONFIGPATH",
+                                          "JAVA_HOME",    "JRE_HOME",          "_JAVA_OPTIONS",
+                                          "JAVA_OPTIONS", "JAVA_TOOL_OPTIONS", "XDG_ACTIVATION_TOKEN"};
 
     const auto own = QProcessEnvironment::systemEnvironment();
     QProcessEnvironment cleaned;

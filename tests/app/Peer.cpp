@@ -2,7 +2,7 @@
 // Plays another copy of the launcher for the tests of `LocalPeer`, in a process of its own, as
 // `LocalPeer::sendMessage` blocks. Two tests also kill this process, or run it as another user.
 //   peer <data folder> <version> send <message>...   sends the messages, like a later copy of the launcher
-//   peer <data folder> <version> answer <text> [id]  answers every message with the text, as the user with this id
+//   peer <data folder> <version> answer <text> [id]  prints each message and answers the text, as the user with this id
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>
@@ -35,7 +35,11 @@ int main(int argc, char** argv)
     server.setSocketOptions(QLocalServer::UserAccessOption);
     QObject::connect(&server, &QLocalServer::newConnection, &app, [&] {
         QLocalSocket* socket = server.nextPendingConnection();
-        QObject::connect(socket, &QLocalSocket::readyRead, socket, [=] { socket->write(words.first().toUtf8()); });
+        QObject::connect(socket, &QLocalSocket::readyRead, socket, [=] {
+            std::puts(socket->readAll().mid(sizeof(quint32)).constData());
+            std::fflush(stdout);
+            socket->write(words.first().toUtf8());
+        });
     });
     if (!file.open(QIODevice::ReadWrite) || !file.lock(LockedFile::WriteLock, false) ||
         !server.listen(QDir::current().filePath(id.toString())))

@@ -610,10 +610,13 @@ private slots:
         other.start(QFileInfo("/proc/self/exe").canonicalPath() + "/peer",
                     {m_folder->path(), BuildConfig.printableVersionString(), "answer", "no"});
         QVERIFY(other.waitForReadyRead());
+        qputenv("XDG_ACTIVATION_TOKEN", "t0ken");
         start({"--dir", "."}, "The launcher does not answer.", QMessageBox::Ok);
+        qunsetenv("XDG_ACTIVATION_TOKEN");
         QCOMPARE(m_app->status(), Application::Failed);
         other.kill();
         QVERIFY(other.waitForFinished());
+        QVERIFY(other.readAll().contains("t0ken"));
     }
 
     void removesTheLiveCheckThatItCannotWrite()
@@ -710,9 +713,23 @@ private slots:
     {
         makeInstance();
         start({"--dir", "."});
-        m_app->showMainWindow(false)->showMinimized();
-        receive("{\"command\":\"activate\"}");
-        QVERIFY(!m_app->showMainWindow(false)->isMinimized());
+        struct : QObject
+        {
+            bool eventFilter(QObject*, QEvent* event) override
+            {
+                if (event->type() == QEvent::ZOrderChange)
+                    m_token = qgetenv("XDG_ACTIVATION_TOKEN");
+                return false;
+            }
+            QByteArray m_token;
+        } raised;
+        MainWindow* const window = m_app->showMainWindow(false);
+        window->installEventFilter(&raised);
+        window->showMinimized();
+        receive(ApplicationMessage{"activate", {{"activationToken", "t0ken"}}}.serialize());
+        QVERIFY(!window->isMinimized());
+        QCOMPARE(raised.m_token, "t0ken");
+        QVERIFY(!qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")); // else the game would get it
 
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login?code=secret\"}}");
         receive("{\"command\":\"import\"}");

@@ -46,12 +46,14 @@ private slots:
     {
         const Environment environment({{"JAVA_TOOL_OPTIONS", "-Dhttp.proxyPassword=hush-hush"},
                                        {"CLASSPATH", "/classes"},
+                                       {"XDG_ACTIVATION_TOKEN", "t0ken"},
                                        {"LAUNCHER_FOO", "1"},
                                        {"QT_PLUGIN_PATH", "/a:/b:/c"},
                                        {"LAUNCHER_QT_PLUGIN_PATH", "/b"}});
         const LogCapture log;
         const auto cleaned = CleanEnviroment();
-        for (const char* name : {"JAVA_TOOL_OPTIONS", "CLASSPATH", "LAUNCHER_FOO", "LAUNCHER_QT_PLUGIN_PATH"})
+        for (const char* name :
+             {"JAVA_TOOL_OPTIONS", "CLASSPATH", "XDG_ACTIVATION_TOKEN", "LAUNCHER_FOO", "LAUNCHER_QT_PLUGIN_PATH"})
             QVERIFY2(!cleaned.contains(name), name);
         QCOMPARE(cleaned.value("QT_PLUGIN_PATH"), "/a:/c");
         QCOMPARE(cleaned.value("PATH"), qEnvironmentVariable("PATH"));
