@@ -59,10 +59,7 @@ Comparison extract(const QDir& input, void (*makeFiles)(const QDir&))
                 BWRZip::ExtractZipTask task(archive, folder, {});
                 run(task);
             },
-        .byTool =
-            [archive](const QDir& folder) {
-                runTool("bsdtar", {"-xf", archive}, folder);
-            },
+        .byTool = [archive](const QDir& folder) { runTool("bsdtar", {"-xf", archive}, folder); },
     };
 }
 
@@ -78,10 +75,7 @@ Comparison compress(const QDir& input, void (*makeFiles)(const QDir&))
                 BWRZip::ExportToZipTask task(folder.filePath("archive.zip"), input, files);
                 run(task);
             },
-        .byTool =
-            [input](const QDir& folder) {
-                runTool("zip", {"-r", folder.filePath("archive.zip"), "."}, input);
-            },
+        .byTool = [input](const QDir& folder) { runTool("zip", {"-r", folder.filePath("archive.zip"), "."}, input); },
     };
 }
 

@@ -100,10 +100,7 @@ Comparison sizeOfWorld(const QDir& input)
     return {
         .tool = "du -s",
         .byLauncher = [world](const QDir&) { require(calculateWorldSize(QFileInfo(world)) > 0, "counting"); },
-        .byTool =
-            [world](const QDir& folder) {
-                runTool("du", {"-s", world}, folder);
-            },
+        .byTool = [world](const QDir& folder) { runTool("du", {"-s", world}, folder); },
     };
 }
 

@@ -233,10 +233,7 @@ Comparison resolveComponents(const QDir&)
                             components.getProfile()->getLibraries().size() == componentCount,
                         "resolving");
             },
-        .byTool =
-            [documents](const QDir&) {
-                runTool("jq", QStringList{"-s", "map(.libraries)"} + documents, QDir());
-            },
+        .byTool = [documents](const QDir&) { runTool("jq", QStringList{"-s", "map(.libraries)"} + documents, QDir()); },
     };
 }
 

@@ -83,9 +83,6 @@ Comparison verifyPack(const QDir& input)
                 const QString fault = TarnwickPack::verifyManagedFiles(input.path(), manifestHash, false);
                 require(fault.isEmpty(), fault);
             },
-        .byTool =
-            [=](const QDir& folder) {
-                runTool("openssl", QStringList{"dgst", "-sha256"} + mods, folder);
-            },
+        .byTool = [=](const QDir& folder) { runTool("openssl", QStringList{"dgst", "-sha256"} + mods, folder); },
     };
 }

@@ -115,10 +115,7 @@ Comparison findInstances(const QDir& input)
                 list.loadList();
                 require(list.count() == instanceCount && list.getGroups().size() == instanceCount / 20, "finding");
             },
-        .byTool =
-            [=](const QDir&) {
-                runTool("grep", {"-r", "--include=instance.cfg", "^name=", "instances"}, input);
-            },
+        .byTool = [=](const QDir&) { runTool("grep", {"-r", "--include=instance.cfg", "^name=", "instances"}, input); },
     };
 }
 

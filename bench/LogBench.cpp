@@ -61,9 +61,6 @@ Comparison gameLog(const QDir& input)
                 launch->onLogLines(QString::fromUtf8(file.readAll()).split('\n'), MessageLevel::StdOut);
                 require(launch->getLogModel()->rowCount() == lineCount * 6 / 10, "parsing the log");
             },
-        .byTool =
-            [log](const QDir&) {
-                runTool("sed", {"-E", logScript, log}, QDir());
-            },
+        .byTool = [log](const QDir&) { runTool("sed", {"-E", logScript, log}, QDir()); },
     };
 }

@@ -34,8 +34,6 @@ Comparison findBlockedMods(const QDir& input)
                     QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
             },
         .byTool =
-            [input](const QDir&) {
-                runTool("find", {".", "-name", "mod-*", "-exec", "sha1sum", "{}", "+"}, input);
-            },
+            [input](const QDir&) { runTool("find", {".", "-name", "mod-*", "-exec", "sha1sum", "{}", "+"}, input); },
     };
 }

@@ -55,9 +55,7 @@ Comparison listMods(const QDir& input)
                 require(list.size() == 500, "listing mods");
             },
         .byTool =
-            [mods](const QDir&) {
-                runTool("sh", {"-c", "ls | xargs -P8 -I{} bsdtar -xOf {} fabric.mod.json"}, mods);
-            },
+            [mods](const QDir&) { runTool("sh", {"-c", "ls | xargs -P8 -I{} bsdtar -xOf {} fabric.mod.json"}, mods); },
     };
 }
 

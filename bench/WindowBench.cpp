@@ -68,8 +68,7 @@ void openInPage(const QString& folder, int maxLines)
     game.set("ConsoleOverflowStop", false);
     const QString gameRoot = game.instance().gameRoot();
     require(QDir().mkpath(gameRoot) && QFile::link(folder, gameRoot + "/logs"), "linking the logs");
-    OtherLogsPage page(
-        "logs", [] { return QString("Logs"); }, {}, &game.instance());
+    OtherLogsPage page("logs", [] { return QString("Logs"); }, {}, &game.instance());
     page.show();
     page.opened();
     require(page.findChild<LogView*>()->blockCount() > lineCount, "reading the log");

@@ -150,8 +150,7 @@ void LauncherLog::write(QtMsgType type, const QMessageLogContext& context, const
     QString line = qFormatLogMessage(type, context, message);
 
     if (m_waiting.isEmpty())
-        QMetaObject::invokeMethod(
-            m_model.get(), [this] { fillModel(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(m_model.get(), [this] { fillModel(); }, Qt::QueuedConnection);
     m_waiting.append({MessageLevel::fromQtMsgType(type), line});
 
     line += '\n';

@@ -154,8 +154,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
     if (m_netMode == Net::Mode::Online) // the service was asked already
         load->abort();
     else if (load->isRunning()) // a late answer is stored for the next launch
-        connect(
-            load.get(), &Task::finished, load.get(), [load] {}, Qt::SingleShotConnection);
+        connect(load.get(), &Task::finished, load.get(), [load] {}, Qt::SingleShotConnection);
     if (!version->data())
         return false;
     component.setMetaVersion(version);

@@ -44,8 +44,7 @@ QStringList describeMods(const ModFolderModel& list)
 {
     QList<Mod*> mods = list.loadedMods();
     const auto nameOf = [](const Mod* mod) { return mod->fileInfo().completeBaseName(); };
-    std::ranges::sort(
-        mods, [](const QString& a, const QString& b) { return a.localeAwareCompare(b) < 0; }, nameOf);
+    std::ranges::sort(mods, [](const QString& a, const QString& b) { return a.localeAwareCompare(b) < 0; }, nameOf);
     QStringList lines;
     for (const Mod* mod : std::as_const(mods)) {
         if (mod->type() == ResourceType::FOLDER)

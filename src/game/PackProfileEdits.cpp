@@ -243,9 +243,7 @@ bool PackProfile::installJarMods(const QStringList& files)
 bool PackProfile::installAgents(const QStringList& files)
 {
     return installJars(files, m_instance->getLocalLibraryPath(), "agent", "agent",
-                       [](VersionFile& patch, const LibraryPtr& jar) {
-                           patch.agents.append({jar, {}});
-                       });
+                       [](VersionFile& patch, const LibraryPtr& jar) { patch.agents.append({jar, {}}); });
 }
 
 bool PackProfile::installJars(const QStringList& files, const QString& folder, const QString& kind,

@@ -161,9 +161,8 @@ void Index::appendList(const VersionList::Ptr& list)
 /// Updates views when a package gets its name.
 void Index::followList(int row)
 {
-    connect(m_lists[row].get(), &VersionList::nameChanged, this, [this, row] {
-        emit dataChanged(index(row), index(row), {Qt::DisplayRole, PackageNameRole});
-    });
+    connect(m_lists[row].get(), &VersionList::nameChanged, this,
+            [this, row] { emit dataChanged(index(row), index(row), {Qt::DisplayRole, PackageNameRole}); });
 }
 
 } // namespace Meta

@@ -165,7 +165,7 @@ BlockedMod FileResolvingTask::toBlockedMod(const ManifestFile& file)
             .destinationFolder = file.targetFolder};
 }
 
-QStringList FileResolvingTask::idsOfFiles(int ManifestFile::*id) const
+QStringList FileResolvingTask::idsOfFiles(int ManifestFile::* id) const
 {
     QStringList ids;
     for (const ManifestFile& file : m_manifest.files)

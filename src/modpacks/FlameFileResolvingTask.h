@@ -40,7 +40,7 @@ private:
     void readProjects(const Net::JsonRequest& answered);
     void readProject(const QJsonObject& project);
 
-    QStringList idsOfFiles(int ManifestFile::*id) const;
+    QStringList idsOfFiles(int ManifestFile::* id) const;
 
     Manifest m_manifest;
     Net::JsonRequest::Ptr m_request; ///< null unless one is running

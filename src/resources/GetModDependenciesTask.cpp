@@ -34,8 +34,8 @@ const LoaderTwins loaderTwins[] = {
 };
 
 /// Replaces a project by its twin. Returns the dependency unchanged when there is none.
-Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::*from,
-                    QVariant LoaderTwins::*to)
+Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::* from,
+                    QVariant LoaderTwins::* to)
 {
     for (const LoaderTwins& twins : loaderTwins) {
         if (twins.provider == provider && twins.*from == dependency.projectId)

@@ -266,7 +266,7 @@ bool ServersModel::moveEntryUp(int row)
 }
 
 template <class Value>
-void ServersModel::setField(int row, Value ServerEntry::*field, const Value& value)
+void ServersModel::setField(int row, Value ServerEntry::* field, const Value& value)
 {
     if (m_locked || !hasRow(row) || m_entries[row].*field == value)
         return;

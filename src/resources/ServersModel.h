@@ -73,7 +73,7 @@ private:
     void showRow(int row);
     void setOnlinePlayers(int row, std::optional<int> count);
     template <class Value>
-    void setField(int row, Value ServerEntry::*field, const Value& value);
+    void setField(int row, Value ServerEntry::* field, const Value& value);
 
     const QString m_path;
     std::vector<ServerEntry> m_entries;

@@ -63,7 +63,6 @@ void SharedTask::leave()
     if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)
         return;
     // Aborting may take a moment. This connection keeps the work alive until it has ended.
-    connect(
-        work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);
+    connect(work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);
     work->abort();
 }

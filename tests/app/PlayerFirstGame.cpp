@@ -49,10 +49,7 @@ QList<Player::Step> Player::firstGame(const QString& runningGame)
         {"stores it", [] { return press("PageDialog", "OK"); }},
         {"creates it, once the versions are there", [] { return press("NewInstanceDialog", "OK"); }},
         {"sees it", [] { return window("MainWindow")->findChild<QWidget*>("instanceToolBar")->isEnabled(); }},
-        {"puts mods into it",
-         [] {
-             return putMods({"useful.jar", "old.jar.disabled"});
-         }},
+        {"puts mods into it", [] { return putMods({"useful.jar", "old.jar.disabled"}); }},
         {"launches it", [] { return !window("ProgressDialog") && trigger("actionLaunchInstance"); }},
         {"looks at its window", [] { return trigger("actionEditInstance"); }},
         {"reads that the useful mod is there", [] { return reads("InstanceWindow", "[✔] useful"); }},

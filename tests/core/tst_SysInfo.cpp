@@ -92,10 +92,8 @@ private slots:
         const QString failure = "GPU discovery failed: could not read from lspci";
         QTest::newRow("works") << script << ""
                                << "GPU: Maker One";
-        QTest::newRow("fails") << script + "exit 3"
-                               << "^Command 'lspci' exited with code 3$" << failure;
-        QTest::newRow("crashes") << script + "kill -SEGV $$"
-                                 << "^Command 'lspci' exited with code -1$" << failure;
+        QTest::newRow("fails") << script + "exit 3" << "^Command 'lspci' exited with code 3$" << failure;
+        QTest::newRow("crashes") << script + "kill -SEGV $$" << "^Command 'lspci' exited with code -1$" << failure;
         QTest::newRow("missing") << QByteArray() << "^Could not execute command 'lspci': " << failure;
     }
     void graphicsNeedAWorkingLspci()

@@ -121,8 +121,7 @@ private slots:
         task->setName(InstanceName("My game", {}));
         task->setIconKey("creeper");
         // Skips the download of the game's files, for which there is no server here.
-        connect(
-            task, &Task::abortButtonTextChanged, task, [task] { task->abort(); }, Qt::QueuedConnection);
+        connect(task, &Task::abortButtonTextChanged, task, [task] { task->abort(); }, Qt::QueuedConnection);
         run(task);
         QVERIFY2(m_staging->wasSuccessful(), qPrintable(m_staging->failReason()));
 

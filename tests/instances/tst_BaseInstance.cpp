@@ -103,8 +103,7 @@ private slots:
             using LaunchStep::LaunchStep;
             void executeTask() override
             {
-                QMetaObject::invokeMethod(
-                    this, [this] { emitSucceeded(); }, Qt::QueuedConnection);
+                QMetaObject::invokeMethod(this, [this] { emitSucceeded(); }, Qt::QueuedConnection);
             }
         };
         auto instance = startLaunch();

@@ -129,8 +129,8 @@ private slots:
         };
 
         makeFiles(m_staging, {"list", "game/mod", "instance.cfg"});
-        QVERIFY_THROWS_EXCEPTION(Killed, InstanceUpdate::place(
-                                             m_staging, m_root, {}, [] { return false; }, killedAfter(2)));
+        QVERIFY_THROWS_EXCEPTION(Killed,
+                                 InstanceUpdate::place(m_staging, m_root, {}, [] { return false; }, killedAfter(2)));
         QVERIFY(isIn(m_root, ""));
         QVERIFY(InstanceUpdate::settle(m_staging));
         QCOMPARE(listingOf(m_root), before);
@@ -183,8 +183,7 @@ private:
 
     InstanceUpdate::Placement place(const QStringList& obsolete) const
     {
-        return InstanceUpdate::place(
-            m_staging, m_root, absolutePaths(obsolete), [] { return false; }, [](auto...) {});
+        return InstanceUpdate::place(m_staging, m_root, absolutePaths(obsolete), [] { return false; }, [](auto...) {});
     }
 
     std::unique_ptr<TemporaryData> m_data;

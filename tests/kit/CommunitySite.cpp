@@ -131,9 +131,8 @@ void offerAccess(HttpServer& server)
     answerLinked("profile", [](const HttpRequest&) { return json(CommunitySite::profile()); });
     answerLinked("revoke", [](const HttpRequest&) { return json({}); });
     answerLinked("residents", [](const HttpRequest&) { return json(presentResidents()); });
-    answerLinked("feed", [](const HttpRequest& request) {
-        return json({{"version", 1}, {"entries", entriesFor(request)}});
-    });
+    answerLinked("feed",
+                 [](const HttpRequest& request) { return json({{"version", 1}, {"entries", entriesFor(request)}}); });
     answerLinked("posts/",
                  [photo = drawMill()](const HttpRequest&) { return Answer(photo).with("Content-Type", "image/jpeg"); });
 }
@@ -144,9 +143,8 @@ void offerPublicPages(HttpServer& server)
         const bool french = isFrench(request);
         return webPage(french ? "Actualités" : "News", "<table>" + news(french) + "</table>");
     });
-    server.answerBelow("/communaute/flux", [](const HttpRequest& request) {
-        return json({{"html", publicPosts(request)}});
-    });
+    server.answerBelow("/communaute/flux",
+                       [](const HttpRequest& request) { return json({{"html", publicPosts(request)}}); });
     for (const CommunityPost& post : communityPosts())
         server.on("/communaute/" + idOf(post).toLatin1(),
                   webPage(post.french.title, QString("<p>%1</p><h1>%2</h1><p>%3</p>")

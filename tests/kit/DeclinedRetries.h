@@ -11,8 +11,7 @@ public:
     {
         NetJob::s_openRetryWindow = [this](NetJob& job) {
             ++m_count;
-            QMetaObject::invokeMethod(
-                &job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(&job, [&job] { job.answerRetry(false); }, Qt::QueuedConnection);
             return new QObject;
         };
     }

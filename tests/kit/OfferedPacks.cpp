@@ -21,8 +21,7 @@ struct PackedFile
 PackedFile findPacked(const QList<OfferedProject>& projects, const QString& relation, const QString& loader)
 {
     const QStringList words = relation.split(' ');
-    const auto find = [&relation](const auto& list, auto predicate) -> const auto&
-    {
+    const auto find = [&relation](const auto& list, auto predicate) -> const auto& {
         const auto found = std::find_if(list.begin(), list.end(), predicate);
         if (found == list.end())
             qFatal("Nobody offers what a pack %s", qPrintable(relation));

@@ -463,12 +463,9 @@ private slots:
         row(
             "service", [](auto& t) { t.server().on("/v1/mods", Answer(503)); },
             failed + "Unable to resolve mod IDs:\n");
-        row(
-            "optional files", [](auto& t) { t.player().optionalFiles.reset(); }, "Aborted");
-        row(
-            "blocked files", [](auto& t) { t.player().suppliesFiles = false; }, failed + "Canceled");
-        row(
-            "download", [](auto& t) { t.server().on("/files/90010301/torch-rain-0.3.jar", Answer(404)); }, failed);
+        row("optional files", [](auto& t) { t.player().optionalFiles.reset(); }, "Aborted");
+        row("blocked files", [](auto& t) { t.player().suppliesFiles = false; }, failed + "Canceled");
+        row("download", [](auto& t) { t.server().on("/files/90010301/torch-rain-0.3.jar", Answer(404)); }, failed);
         row(
             "aborted",
             [](auto& t) {

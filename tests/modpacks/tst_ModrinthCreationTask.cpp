@@ -278,8 +278,7 @@ private slots:
             QTest::newRow(name) << fault << reason;
         };
         const QString failed = "Error while creating new instance:\n";
-        row(
-            "service down", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer(404)); }, failed);
+        row("service down", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer(404)); }, failed);
         row(
             "wrong digest", [](auto& test, auto&) { test.server().on("/mods/new.jar", Answer("other")); },
             failed + "Arrived damaged: new.jar");

@@ -100,8 +100,7 @@ void ModListView::scrollContentsBy(int dx, int dy)
 void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
 {
     setAutoScroll(false);
-    connect(
-        model(), &QAbstractItemModel::rowsRemoved, this, [this] { setAutoScroll(true); }, Qt::SingleShotConnection);
+    connect(model(), &QAbstractItemModel::rowsRemoved, this, [this] { setAutoScroll(true); }, Qt::SingleShotConnection);
     QTreeView::rowsAboutToBeRemoved(parent, start, end);
 }
 

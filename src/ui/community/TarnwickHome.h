@@ -112,7 +112,7 @@ private:
     // the demo
     QJsonObject localState() const;
     template <class Value>
-    void changeDemo(Value HomeState::Demo::*member, Value value);
+    void changeDemo(Value HomeState::Demo::* member, Value value);
     void commitLocalChange();
     void setLocalScenario(const QString& name);
     void startLocalInstallation();

@@ -26,7 +26,7 @@ bool TarnwickHome::eventFilter(QObject*, QEvent* event)
 }
 
 template <class Value>
-void TarnwickHome::changeDemo(Value HomeState::Demo::*member, Value value)
+void TarnwickHome::changeDemo(Value HomeState::Demo::* member, Value value)
 {
     (*m_state.demo).*member = value;
     commitLocalChange();

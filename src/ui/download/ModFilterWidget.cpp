@@ -271,7 +271,7 @@ QList<ModPlatform::IndexedVersionType> ModFilterWidget::chosenReleaseTypes() con
 }
 
 template <typename T>
-void ModFilterWidget::change(T Filter::*field, const T& value)
+void ModFilterWidget::change(T Filter::* field, const T& value)
 {
     if ((*m_filter).*field == value)
         return;

@@ -64,7 +64,7 @@ private:
 
     QList<ModPlatform::IndexedVersionType> chosenReleaseTypes() const;
     template <typename T>
-    void change(T Filter::*field, const T& value);
+    void change(T Filter::* field, const T& value);
 
     const std::unique_ptr<Ui::ModFilterWidget> m_ui;
     const std::shared_ptr<Filter> m_filter = std::make_shared<Filter>();

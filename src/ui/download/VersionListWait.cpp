@@ -18,8 +18,7 @@ bool waitOnVersionListLoad(std::chrono::milliseconds patience)
     const Task::Ptr load = list->getLoadTask(false);
     s_load = load.get();
     // The connection keeps the task alive until it has ended.
-    QObject::connect(
-        load.get(), &Task::finished, list.get(), [load] {}, Qt::SingleShotConnection);
+    QObject::connect(load.get(), &Task::finished, list.get(), [load] {}, Qt::SingleShotConnection);
     runFor(patience, *load);
     return list->isLoaded();
 }

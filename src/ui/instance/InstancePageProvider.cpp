@@ -41,8 +41,7 @@ QList<BasePage*> InstancePageProvider::getPages()
         pages.append(new ScreenshotsPage(FS::PathCombine(game->gameRoot(), "screenshots")));
         pages.append(new InstanceSettingsPage(game));
     }
-    pages.append(new OtherLogsPage(
-        "logs", [] { return tr("Other Logs"); }, "Other-Logs", m_instance));
+    pages.append(new OtherLogsPage("logs", [] { return tr("Other Logs"); }, "Other-Logs", m_instance));
     return pages;
 }
 

@@ -8,8 +8,7 @@
 
 ViewLogWindow::ViewLogWindow(QWidget* parent)
     : QMainWindow(parent)
-    , m_page(new OtherLogsPage(
-          "launcher-logs", [] { return tr("Launcher Logs"); }, "Launcher-Logs", nullptr, this))
+    , m_page(new OtherLogsPage("launcher-logs", [] { return tr("Launcher Logs"); }, "Launcher-Logs", nullptr, this))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(QIcon::fromTheme("log"));

@@ -85,9 +85,8 @@ void ListModel::fetch()
 {
     setPacks({});
     const QString chosen = AppServices::instance()->settings()->get("FTBAppInstancesPath").toString();
-    m_search = makeShared<WorkerTask<QList<Modpack>>>([chosen](const IsAborted& isAborted) {
-        return findInstances({chosen, getDynamicPath()}, isAborted);
-    });
+    m_search = makeShared<WorkerTask<QList<Modpack>>>(
+        [chosen](const IsAborted& isAborted) { return findInstances({chosen, getDynamicPath()}, isAborted); });
     connect(m_search.get(), &Task::succeeded, this, [this] {
         setPacks(m_search->result());
         endLoading();

@@ -79,8 +79,7 @@ void AppearanceWidget::createPreview()
 void AppearanceWidget::bindSettings()
 {
     const auto notStored = [] { return QVariant(); }; // the theme or cat was stored when the player chose it
-    m_form.bind(
-        "IconTheme", [this](const QVariant& id) { showStored(m_ui->iconsComboBox, id); }, notStored);
+    m_form.bind("IconTheme", [this](const QVariant& id) { showStored(m_ui->iconsComboBox, id); }, notStored);
     if (m_isSimple)
         return;
     const auto showCat = [this](const QVariant& id) {

@@ -78,8 +78,7 @@ void LauncherPage::bindFolder(QLineEdit* field, const QString& id)
             return QVariant();
         return field->text().isEmpty() ? SettingsForm::unset() : field->text();
     };
-    m_form.bind(
-        id, [field](const QVariant& folder) { field->setText(folder.toString()); }, read);
+    m_form.bind(id, [field](const QVariant& folder) { field->setText(folder.toString()); }, read);
 }
 
 void LauncherPage::connectButtons()

@@ -77,8 +77,7 @@ void SettingsForm::bind(QWidget* control, const QString& id)
 
 void SettingsForm::bindInverted(QCheckBox* box, const QString& id)
 {
-    bind(
-        id, [box](const QVariant& value) { box->setChecked(!value.toBool()); }, [box] { return !box->isChecked(); });
+    bind(id, [box](const QVariant& value) { box->setChecked(!value.toBool()); }, [box] { return !box->isChecked(); });
 }
 
 void SettingsForm::bindChoice(const QList<std::pair<QAbstractButton*, QString>>& buttons, const QString& id)

@@ -94,8 +94,7 @@ private slots:
     {
         auto window = std::make_unique<QWidget>();
         Dialog dialog(window.get());
-        QMetaObject::invokeMethod(
-            &dialog, [&window] { window.reset(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(&dialog, [&window] { window.reset(); }, Qt::QueuedConnection);
         QCOMPARE(dialog.exec(), QDialog::Rejected);
         QVERIFY(!dialog.parent());
         QCOMPARE(dialog.windowType(), Qt::Dialog);

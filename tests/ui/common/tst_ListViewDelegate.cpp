@@ -114,10 +114,9 @@ private slots:
         QCOMPARE(editor->textCursor().selectedText(), "Name");
 
         QStringList changes;
-        const auto connection = connect(&m_delegate, &ListViewDelegate::textChanged, this,
-                                        [&](const QString& before, const QString& after) {
-                                            changes += {before, after, index.data().toString()};
-                                        });
+        const auto connection = connect(
+            &m_delegate, &ListViewDelegate::textChanged, this,
+            [&](const QString& before, const QString& after) { changes += {before, after, index.data().toString()}; });
         editor->setPlainText(typed);
         m_delegate.setModelData(editor, &m_model, index);
         disconnect(connection);

@@ -486,8 +486,7 @@ void tst_TarnwickPack::tellsWhatIsWrong_data()
     row(
         "no Java", [this] { m_setup->m_services.settings()->set("JavaPath", m_setup->m_data.path()); },
         "Choose a Java executable in launcher settings.");
-    row(
-        "broken Java", [] { FS::write("my java", "text"); }, "Java could not start to prepare the pack.");
+    row("broken Java", [] { FS::write("my java", "text"); }, "Java could not start to prepare the pack.");
     row("mod", write("mods/lamp.jar.disabled", "b"), "A disabled optional mod has been modified: mods/lamp.jar");
     row("installer", write("installer.txt", "fail"), "Pack synchronization failed. Please retry.");
 }

@@ -226,9 +226,7 @@ private slots:
         m_game->set("NumberOfManualRetries", 0);
         open(nullptr, true);
         m_panel->loadCategories(Net::JsonRequest::get("Categories", m_server->url("/categories")),
-                                [](const QJsonDocument&) {
-                                    return QList<ModPlatform::Category>{{"magic", "1"}};
-                                });
+                                [](const QJsonDocument&) { return QList<ModPlatform::Category>{{"magic", "1"}}; });
         QTRY_VERIFY(!find<QWidget>("versions")->isEnabled());
         QVERIFY(!box("showAllVersions")->isEnabled());
         QVERIFY(box("forge")->isEnabled());

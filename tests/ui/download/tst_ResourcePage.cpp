@@ -302,19 +302,15 @@ private slots:
         const QString modrinth = "https://modrinth.com/mod/";
         const QString flame = "https://www.curseforge.com/minecraft/mc-mods/";
         const QString warning = "/linkout?remoteUrl=https%253a%252f%252fmodrinth.com%252fmod%252flantern-lib";
-        QTest::newRow("here") << "modrinth" << modrinth + "lantern-lib"
-                              << "Lantern Library"
+        QTest::newRow("here") << "modrinth" << modrinth + "lantern-lib" << "Lantern Library"
                               << "modrinth" << false;
-        QTest::newRow("there") << "modrinth" << flame + "lantern-lib"
-                               << "Lantern Library"
+        QTest::newRow("there") << "modrinth" << flame + "lantern-lib" << "Lantern Library"
                                << "curseforge" << false;
         QTest::newRow("wrapped") << "curseforge" << warning << "Lantern Library"
                                  << "modrinth" << false;
-        QTest::newRow("itself") << "modrinth" << modrinth + "torch-rain"
-                                << "Torch Rain"
+        QTest::newRow("itself") << "modrinth" << modrinth + "torch-rain" << "Torch Rain"
                                 << "modrinth" << true;
-        QTest::newRow("not found") << "modrinth" << modrinth + "lantern"
-                                   << ""
+        QTest::newRow("not found") << "modrinth" << modrinth + "lantern" << ""
                                    << "modrinth" << true;
         QTest::newRow("elsewhere") << "modrinth"
                                    << "https://example.org/"

@@ -87,8 +87,7 @@ private:
     static Task::Ptr makeUpdate()
     {
         return makeShared<ScriptedTask>([](ScriptedTask& update) {
-            QMetaObject::invokeMethod(
-                &update, [&update] { update.emitSucceeded(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(&update, [&update] { update.emitSucceeded(); }, Qt::QueuedConnection);
         });
     }
 };

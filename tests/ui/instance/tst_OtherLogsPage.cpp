@@ -24,8 +24,7 @@ class tst_OtherLogsPage : public QObject
     void openPage(BaseInstance* instance)
     {
         m_window = std::make_unique<QWidget>();
-        auto* page = new OtherLogsPage(
-            "id", [] { return QString("Title"); }, "Help", instance, m_window.get());
+        auto* page = new OtherLogsPage("id", [] { return QString("Title"); }, "Help", instance, m_window.get());
         m_window->resize(page->size());
         m_window->show();
         page->opened();

@@ -915,8 +915,7 @@ private:
             dialog.accept();
     }
 
-    void expectImportInto(
-        const QString& id, const std::function<void()>& meanwhile = [] {})
+    void expectImportInto(const QString& id, const std::function<void()>& meanwhile = [] {})
     {
         m_player->expectDialog("Choose instance to import to", [=](QDialog& dialog) {
             auto* view = dialog.findChild<QListView*>();

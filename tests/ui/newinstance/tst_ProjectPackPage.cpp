@@ -35,8 +35,7 @@ private slots:
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("icon");
         QTest::addColumn<QString>("ids");
-        QTest::newRow("Modrinth") << "modrinth" << oddName + " 1.0"
-                                  << "modrinth_bread-butter-b-deluxe-b-3-4-"
+        QTest::newRow("Modrinth") << "modrinth" << oddName + " 1.0" << "modrinth_bread-butter-b-deluxe-b-3-4-"
                                   << "Pack10Mr Pack1010";
         QTest::newRow("CurseForge") << "flame" << oddName << "curseforge_bread-butter-b-deluxe-b-3-4-"
                                     << "900610 90061001";

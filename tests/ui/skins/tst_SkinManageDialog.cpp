@@ -147,12 +147,10 @@ private slots:
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("file");
-        QTest::newRow("address") << textureUrl("new") + ".png"
-                                 << "new.png";
+        QTest::newRow("address") << textureUrl("new") + ".png" << "new.png";
         QTest::newRow("address without an ending") << textureUrl("new") << "new.png";
         QTest::newRow("address with another ending") << textureUrl("new.php") << "new.php.png";
-        QTest::newRow("address with a name that is taken") << textureUrl("new") + "/worn.png"
-                                                           << "worn1.png";
+        QTest::newRow("address with a name that is taken") << textureUrl("new") + "/worn.png" << "worn1.png";
         QTest::newRow("player") << "Alex & co"
                                 << "Alex & co.png";
     }
