@@ -39,6 +39,11 @@ void TarnwickPostPhoto::resizeEvent(QResizeEvent* event)
 
 void TarnwickPostPhoto::scalePhoto()
 {
-    if (!m_photo.isNull())
-        setPixmap(m_photo.scaledToWidth(std::max(1, std::min(width(), m_photo.width())), Qt::SmoothTransformation));
+    if (m_photo.isNull())
+        return;
+    const qreal ratio = devicePixelRatioF();
+    const int shownWidth = std::max(1, std::min(width(), m_photo.width()));
+    QPixmap scaled = m_photo.scaledToWidth(qRound(shownWidth * ratio), Qt::SmoothTransformation);
+    scaled.setDevicePixelRatio(ratio);
+    setPixmap(scaled);
 }

@@ -58,7 +58,7 @@ public:
         return headings;
     }
 
-    void click(int number) const { QTest::mouseClick(label("postTitle", number), Qt::LeftButton, {}, {20, 8}); }
+    void click(int number) const { QTest::mouseClick(label("postTitle", number), Qt::LeftButton, {}, {14, 8}); }
 };
 
 } // namespace
@@ -67,6 +67,10 @@ public:
 class tst_TarnwickPosts : public QObject
 {
     Q_OBJECT
+
+public:
+    /// Called before the application is created.
+    static void initMain() { qputenv("QT_SCALE_FACTOR", "2"); }
 
 private slots:
     void makesCards_data()
@@ -329,7 +333,8 @@ private slots:
         for (const auto& [width, photo] : {std::pair(400, QSize(400, 200)), std::pair(1000, QSize(800, 400))}) {
             area.resize(width, area.heightForWidth(width));
             area.grab(); // hidden widgets get their new size late
-            QCOMPARE(area.pixmap().size(), photo);
+            QCOMPARE(area.pixmap().deviceIndependentSize(), QSizeF(photo));
+            QCOMPARE(area.pixmap().size(), photo * 2); // sharp on this screen
             QCOMPARE(area.height(), photo.height());
         }
     }
