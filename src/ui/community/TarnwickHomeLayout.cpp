@@ -203,7 +203,7 @@ QWidget* makeSteps()
     QLabel* badge = makeLabel("historicalBadge", "badge");
     badge->setWordWrap(false);
     access->addWidget(badge, 2, 1, 1, 2, Qt::AlignLeft);
-    access->addWidget(makeLink("sponsor", 24), 3, 1);
+    access->addWidget(makeLink("sponsor", 24), 3, 1, Qt::AlignLeft);
 
     QGridLayout* code = rows[HomeState::CharacterCode - 1];
     QWidget* codeLine = makeCodeRow("codeLine", "codeValue", "copyCode");

@@ -43,6 +43,7 @@ QString reasonToText(const QString& reason)
 TarnwickMicrosoftDialog::TarnwickMicrosoftDialog(QWidget* parent, bool french) : Dialog(parent), Bilingual(french)
 {
     setObjectName("tarnwickMicrosoftLogin");
+    setLayoutDirection(Qt::LeftToRight);
     setWindowTitle(text("Tarnwick · Connexion Microsoft", "Tarnwick · Microsoft sign-in"));
     setMinimumWidth(460);
     resize(minimumSize()); // the layout increases the height for long texts

@@ -254,6 +254,7 @@ void TarnwickPack::Update::askAboutCandidate(std::function<void()> next)
         executeTask(); // starts again without the declined one
     };
     connect(dialog, &QDialog::finished, this, answered);
+    dialog->setLayoutDirection(Qt::LeftToRight);
     dialog->open();
 }
 

@@ -200,6 +200,8 @@ void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
             if (page == m_currentPage)
                 updateTitle(name(page) + text);
         };
+        if (isOfCommunity(page->id())) // in French or English; all others are in the launcher's language
+            workspaceWidget(page)->setLayoutDirection(Qt::LeftToRight);
         m_stack->addWidget(workspaceWidget(page));
     }
     orderForKeyboard();

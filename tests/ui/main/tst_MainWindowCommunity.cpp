@@ -24,6 +24,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QStatusBar>
 #include <QTest>
@@ -531,6 +532,17 @@ private slots:
         m_window->showTarnwickHome();
         QCOMPARE(find<QLabel>("residentPageTitle")->text(), "Jouer");
         m_window.reset();
+    }
+
+    /// French and English are written from left to right. The settings are in the launcher's language.
+    void keepsTheDirectionOfItsTexts()
+    {
+        QGuiApplication::setLayoutDirection(Qt::RightToLeft);
+        const auto reset = qScopeGuard([] { QGuiApplication::setLayoutDirection(Qt::LayoutDirectionAuto); });
+        open();
+        m_window->showTarnwickSettings("accounts");
+        QCOMPARE(find<FieldPage>("accounts")->layoutDirection(), Qt::RightToLeft);
+        QCOMPARE(find<TarnwickHome>()->layoutDirection(), Qt::LeftToRight);
     }
 
     void staysOnAPageThatRefuses()
