@@ -79,8 +79,9 @@ bool IconTheme::load()
 
 ThemeManager::ThemeManager()
 {
-    // Icons that our themes lack come from the desktop's theme. Its variant for dark windows has white icons.
-    QIcon::setFallbackThemeName(QIcon::themeName().remove("-dark", Qt::CaseInsensitive));
+    // Icons that our themes lack come from the desktop's theme. Its variants for dark windows have white icons.
+    const QRegularExpression variant("-dark(er|est)?\\b", QRegularExpression::CaseInsensitiveOption);
+    QIcon::setFallbackThemeName(QIcon::themeName().remove(variant));
     m_iconSearchPaths = QIcon::themeSearchPaths();
     m_iconSearchPaths.removeAll(m_iconThemesFolder.path());
     initializeIcons();

@@ -73,8 +73,10 @@ private slots:
 
     void takesMissingIconsFromTheDesktop()
     {
-        for (const auto& [desktop, fallback] :
-             {std::pair("Papirus", "Papirus"), {"breeze-dark", "breeze"}, {"Mint-Y-Dark-Aqua", "Mint-Y-Aqua"}}) {
+        for (const auto& [desktop, fallback] : {std::pair("Papirus", "Papirus"),
+                                                {"breeze-dark", "breeze"},
+                                                {"Mint-Y-Dark-Aqua", "Mint-Y-Aqua"},
+                                                {"elementary-xfce-darker", "elementary-xfce"}}) {
             QIcon::setThemeName(desktop);
             const ThemeManager manager;
             QCOMPARE(QIcon::fallbackThemeName(), fallback);
