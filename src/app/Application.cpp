@@ -211,8 +211,9 @@ bool Application::handOver()
 
 bool Application::deliver(const QString& command, QMap<QString, QString> args)
 {
+    if (command != "import") // follows "activate", which uses the token
+        args.insert("activationToken", qEnvironmentVariable("XDG_ACTIVATION_TOKEN"));
     constexpr int patience = 30000; // ms
-    args.insert("activationToken", qEnvironmentVariable("XDG_ACTIVATION_TOKEN"));
     return m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), patience);
 }
 

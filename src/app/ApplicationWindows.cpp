@@ -257,9 +257,10 @@ void Application::messageReceived(const QByteArray& message)
     }
 
     // Wayland only raises a window with the token that the desktop gave to the later copy. Qt reads the token from the
-    // environment.
+    // environment. Removed in the event loop, as `tellWhatIsMissing` shows its window there.
     qputenv("XDG_ACTIVATION_TOKEN", received.args.value("activationToken").toUtf8());
-    const auto removeToken = qScopeGuard([] { qunsetenv("XDG_ACTIVATION_TOKEN"); });
+    const auto removeToken =
+        qScopeGuard([this] { QTimer::singleShot(0, this, [] { qunsetenv("XDG_ACTIVATION_TOKEN"); }); });
 
     const QString url = received.args.value("url");
     if (m_status != Initialized) {

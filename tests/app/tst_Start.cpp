@@ -729,7 +729,7 @@ private slots:
         receive(ApplicationMessage{"activate", {{"activationToken", "t0ken"}}}.serialize());
         QVERIFY(!window->isMinimized());
         QCOMPARE(raised.m_token, "t0ken");
-        QVERIFY(!qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")); // else the game would get it
+        QTRY_VERIFY(!qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")); // else other programs would get it
 
         receive("{\"command\":\"import\",\"args\":{\"url\":\"tarnwick-launcher://login?code=secret\"}}");
         receive("{\"command\":\"import\"}");
