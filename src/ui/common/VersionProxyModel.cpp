@@ -39,7 +39,8 @@ protected:
         return version.contains(m_proxy->search(), Qt::CaseInsensitive) && passesFilters(index);
     }
 
-    /// Keeps versions with the same key in the order of the list. Otherwise, their order depends on the version of Qt.
+    /// Versions with the same key stay in the order of the list, which the model sorts in descending order. Otherwise,
+    /// their order would depend on the version of Qt.
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
         const bool isTie = left.data(sortRole()) == right.data(sortRole());

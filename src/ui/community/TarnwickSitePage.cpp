@@ -301,7 +301,7 @@ bool TarnwickSitePage::eventFilter(QObject* watched, QEvent* event)
     if (!m_view || QGuiApplication::focusWindow() == m_view)
         return false;
     if (watched == m_view) {
-        if (event->type() == QEvent::MouseButtonPress)
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin)
             m_container->setFocus(Qt::MouseFocusReason);
         return false;
     }
