@@ -73,7 +73,8 @@ void startService(GDBusConnection* bus, GCancellable* cancellable)
     {
         const char *name, *object, *interface, *method;
     };
-    // KDE 6 also has the name of KDE 5, but there D-Bus would wait 25 seconds for a wallet that is switched off.
+    // KDE 6 comes first. Its wallet can also be started under the name of KDE 5, but if the player has switched the
+    // wallet off, D-Bus would wait 25 seconds for that name.
     for (const Call& call : {Call{service, "/", "org.freedesktop.DBus.Peer", "Ping"},
                              Call{"org.kde.kwalletd6", "/modules/kwalletd6", "org.kde.KWallet", "isEnabled"},
                              Call{"org.kde.kwalletd5", "/modules/kwalletd5", "org.kde.KWallet", "isEnabled"}}) {
@@ -230,6 +231,8 @@ protected:
 
     bool store(const QString& key, const QString& value) override
     {
+        if (isAsking() && m_deletions.contains(key))
+            return false; // the player may agree, and the new secret would be deleted
         const QByteArray text = value.toUtf8();
         const QByteArray label = m_program + ": " + key.toUtf8();
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
@@ -246,21 +249,17 @@ protected:
 
     bool erase(const QString& key) override
     {
+        if (isAsking()) {
+            m_deletions.append(key);
+            return true;
+        }
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) found =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_ALL, cancellable, error);
-            if (!found || *error || refuseLocked(found, error))
+            if (*error || refuseLocked(found, error))
                 return;
-            for (GList* it = found; it && !*error && !m_question; it = it->next)
-                deleteItem(static_cast<GDBusProxy*>(it->data), cancellable, error);
-            if (*error)
-                return;
-            g_autolist(SecretItem) left =
-                secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
-            if (left)
-                g_set_error_literal(error, SECRET_ERROR, SECRET_ERROR_PROTOCOL, "the secret is still there");
-            else
-                m_question.reset();
+            for (GList* it = found; it && !*error && !isAsking(); it = it->next)
+                deleteItem(key, static_cast<GDBusProxy*>(it->data), cancellable, error);
         });
     }
 
@@ -320,7 +319,7 @@ private:
 
     /// Deletes an item, or has KeePassXC ask the player whether it may. Does not wait for the answer, as libsecret
     /// would: that holds up the window, and KeePassXC crashes when its question is dismissed.
-    void deleteItem(GDBusProxy* item, GCancellable* cancellable, GError** error)
+    void deleteItem(const QString& key, GDBusProxy* item, GCancellable* cancellable, GError** error)
     {
         g_autoptr(GVariant) answer =
             g_dbus_proxy_call_sync(item, "Delete", nullptr, G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
@@ -329,14 +328,25 @@ private:
             g_variant_get(answer, "(&o)", &prompt);
         if (isNothing(prompt))
             return;
+        g_autofree char* process = g_dbus_proxy_get_name_owner(item);
         m_question.reset(g_dbus_proxy_new_sync(g_dbus_proxy_get_connection(item),
-                                               G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr, service, prompt,
+                                               G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr, process, prompt,
                                                "org.freedesktop.Secret.Prompt", cancellable, error));
         if (!m_question)
             return;
         g_signal_connect(m_question.get(), "g-signal", G_CALLBACK(onAnswer), this);
-        g_autoptr(GVariant) isAsking = g_dbus_proxy_call_sync(m_question.get(), "Prompt", g_variant_new("(s)", ""),
-                                                              G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
+        m_deletions = {key};
+        g_autoptr(GVariant) isShown = g_dbus_proxy_call_sync(m_question.get(), "Prompt", g_variant_new("(s)", ""),
+                                                             G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
+        if (!isShown)
+            m_question.reset();
+    }
+
+    /// Whether the player still has to answer. A service that has ended asks no more.
+    bool isAsking() const
+    {
+        g_autofree char* process = m_question ? g_dbus_proxy_get_name_owner(m_question.get()) : nullptr;
+        return process;
     }
 
     static void onAnswer(GDBusProxy*, const char*, const char*, GVariant* answer, SecretServiceStore* store)
@@ -344,10 +354,11 @@ private:
         gboolean isRefused = true;
         if (g_variant_is_of_type(answer, G_VARIANT_TYPE("(bv)")))
             g_variant_get(answer, "(bv)", &isRefused, nullptr);
+        store->m_question.reset();
         if (isRefused)
             return;
-        store->m_question.reset();
-        store->read({}); // emits `opened`, so that the next secret is deleted
+        for (const QString& key : store->m_deletions.mid(1))
+            store->erase(key);
     }
 
     /// Refuses a change of a locked item, as KeePassXC would prompt the player for it.
@@ -364,8 +375,9 @@ private:
     bool m_hangs = false;
     bool m_isStarted = false;
     bool m_isItemLocked = false; ///< until the next prompt, secrets that are not found count as unavailable
-    /// The open question whether to delete a secret. Remains after a refusal, so that KeePassXC asks no more.
+    /// The question whether to delete a secret. Only one at a time, as KeePassXC only acts on the topmost.
     std::unique_ptr<GDBusProxy, decltype(&g_object_unref)> m_question{nullptr, g_object_unref};
+    QStringList m_deletions; ///< the key of the question, then those to delete next unless the player refuses
     QDeadlineTimer m_rest;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };

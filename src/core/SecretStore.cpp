@@ -17,22 +17,22 @@ SecretStore::Reading SecretStore::read(const QString& key)
 
 bool SecretStore::write(const QString& key, const QString& value)
 {
-    return settle(key, store(key, value), value);
+    const bool isTaken = store(key, value);
+    if (isTaken)
+        m_untaken.remove(key);
+    else
+        m_untaken.insert(key, value);
+    noteAnswer(isTaken);
+    return isTaken;
 }
 
 bool SecretStore::remove(const QString& key)
 {
-    return settle(key, erase(key), {});
-}
-
-bool SecretStore::settle(const QString& key, bool taken, const std::optional<QString>& value)
-{
-    if (taken)
-        m_untaken.remove(key);
-    else
-        m_untaken.insert(key, value);
-    noteAnswer(taken);
-    return taken;
+    m_untaken.insert(key, std::nullopt);
+    const bool isTaken = erase(key);
+    if (!isTaken) // a success must not emit `opened`, as receivers remove again, and missing values count as removed
+        noteAnswer(false);
+    return isTaken;
 }
 
 void SecretStore::noteAnswer(bool answers)

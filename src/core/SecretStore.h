@@ -33,7 +33,8 @@ public:
     Reading read(const QString& key);
     /// Returns false when the key store has not taken the value, which is then lost when the program ends.
     bool write(const QString& key, const QString& value);
-    /// Returns whether the key store no longer has the value.
+    /// Returns false when the key store is not available. The key store may ask the player before it deletes the value,
+    /// but `read` no longer returns it.
     bool remove(const QString& key);
 
     /// Prompts the player to unlock or create the key store where necessary. Call this only for what the player has
@@ -63,10 +64,9 @@ private:
         std::function<void()> then;
     };
 
-    bool settle(const QString& key, bool taken, const std::optional<QString>& value);
     void noteAnswer(bool answers);
 
-    QHash<QString, std::optional<QString>> m_untaken; ///< values the key store has not taken; nullopt if removed
+    QHash<QString, std::optional<QString>> m_untaken; ///< values the key store has not taken; nullopt for all removed
     std::vector<Waiting> m_waiting;                   ///< callbacks for the end of the prompt
     bool m_isShut = false;
     bool m_warned = false;

@@ -148,7 +148,8 @@ private:
 
     static bool hasKey(const QDBusMessage& search)
     {
-        return !qdbus_cast<QMap<QString, QString>>(search.arguments().value(0)).value("key", "any").isEmpty();
+        const QString key = qdbus_cast<QMap<QString, QString>>(search.arguments().value(0)).value("key", "any");
+        return !key.isEmpty() && key != "gone";
     }
 
     static QString firstObject(const QDBusMessage& call)
@@ -312,27 +313,42 @@ private slots:
         m_service->m_openPrompts = 0;
         m_service->m_prompts = 0;
         const auto store = SecretStore::system("Test");
+        QSignalSpy opened(store.get(), &SecretStore::opened);
         QVERIFY(!store->remove("key"));
+        QVERIFY(store->remove("gone"));
+        QCoreApplication::processEvents();
+        QVERIFY2(opened.isEmpty(), "the launcher would remove both again and again");
         QCOMPARE(m_service->m_prompts, 0); // not at each start
 
-        QSignalSpy opened(store.get(), &SecretStore::opened);
         store->unlock(this, [] {});
         QTRY_COMPARE(m_service->m_openPrompts, 1);
         m_service->answerPrompt(true);
         QVERIFY(opened.wait());
         QElapsedTimer timer;
         timer.start();
-        QVERIFY(!store->remove("key"));
-        QVERIFY(!store->remove("key"));
+        QVERIFY(store->remove("key"));
+        QVERIFY(store->remove("next"));
         QVERIFY2(timer.elapsed() < 1'000, "the launcher would wait for the player");
         QCOMPARE(m_service->m_openPrompts, 1);
+        QCOMPARE(store->read("key").status, Status::NotFound);
+        QVERIFY2(!store->write("key", "new"), "the player's answer would delete the new secret");
 
-        m_service->m_hasItem = !agrees;
         m_service->answerPrompt(agrees);
-        if (agrees)
-            QVERIFY(opened.wait());
-        QCOMPARE(store->remove("key"), agrees);
-        QCOMPARE(m_service->m_prompts, 2);
+        QTRY_VERIFY(store->write("key", "new"));
+        QCOMPARE(m_service->m_openPrompts, agrees ? 1 : 0); // for the next secret
+    }
+
+    void asksAgainWhenTheServiceEndedWithoutAnAnswer()
+    {
+        const auto store = SecretStore::system("Test");
+        for (int start = 1; start <= 2; ++start) {
+            m_service.reset();
+            m_service = std::make_unique<AskingSecretService>();
+            m_service->m_hasItem = true;
+            QTRY_VERIFY(store->write("key", "new"));
+            QVERIFY(store->remove("key"));
+            QCOMPARE(m_service->m_prompts, 1);
+        }
     }
 
     void opensANewSessionInPlaceOfAUselessOne()

@@ -53,7 +53,7 @@ private slots:
         QCOMPARE(SecretStore::system("Other")->read("a").status, Status::NotFound);
         QVERIFY(store->remove("a"));
         QVERIFY(store->remove("a"));
-        QCOMPARE(store->read("a").status, Status::NotFound);
+        QCOMPARE(SecretStore::system("Test")->read("a").status, Status::NotFound);
 
         session.lock();
         QCOMPARE(store->read("b").status, Status::Unavailable);
