@@ -205,6 +205,18 @@ private slots:
         m_daemon.waitForFinished();
     }
 
+    // Comes first, as libsecret reports an error of its own when a service ends whose items it has in memory.
+    void forgetsTheQuestionOfAServiceThatEnds()
+    {
+        m_service->m_hasItem = true;
+        const auto store = SecretStore::system("Test");
+        QVERIFY(store->remove("key"));
+        QCOMPARE(m_service->m_openPrompts, 1);
+        m_service.reset();
+        m_service = std::make_unique<AskingSecretService>();
+        QTRY_VERIFY(store->write("key", "new"));
+    }
+
     void asksThePlayerToOpenTheKeyRing_data()
     {
         QTest::addColumn<bool>("hasKeyRing");
@@ -336,19 +348,6 @@ private slots:
         m_service->answerPrompt(agrees);
         QTRY_VERIFY(store->write("key", "new"));
         QCOMPARE(m_service->m_openPrompts, agrees ? 1 : 0); // for the next secret
-    }
-
-    void asksAgainWhenTheServiceEndedWithoutAnAnswer()
-    {
-        const auto store = SecretStore::system("Test");
-        for (int start = 1; start <= 2; ++start) {
-            m_service.reset();
-            m_service = std::make_unique<AskingSecretService>();
-            m_service->m_hasItem = true;
-            QTRY_VERIFY(store->write("key", "new"));
-            QVERIFY(store->remove("key"));
-            QCOMPARE(m_service->m_prompts, 1);
-        }
     }
 
     void opensANewSessionInPlaceOfAUselessOne()
