@@ -24,7 +24,8 @@ public:
     /// The path of a request to the site's API.
     static QByteArray path(const QByteArray& name) { return CommunitySite::service + name; }
 
-    void signIn() { m_session.restore("data"); }
+    /// Reads the token of a new data folder, as the session has removed that of the last one.
+    void signIn() { m_session.restore(QString::number(m_signIns++)); }
     /// Gives the launcher's account "Steve" this skin.
     void wear(const QByteArray& skin)
     {
@@ -50,4 +51,5 @@ private:
     };
 
     Token m_token;
+    int m_signIns = 0;
 };
