@@ -110,22 +110,25 @@ bool isOlder(const IndexedVersion& one, const IndexedVersion& other)
 }
 
 /// Splits a file name into the words that may stand for a variant, and the rest, which is the same for all variants of
-/// a version: "Pack-16x-1.0.zip" into "pack", "16x", "zip" and "*-*-1.0.*".
+/// a version: "Pack-16x-1.0.zip" into "pack", "16x", "zip" and "1 0".
 std::pair<QStringList, QString> splitFileName(const QString& fileName)
 {
     static const QRegularExpression word(
         "(?<![\\d.])\\d+x\\d*|"
-        "(?<!\\pL)(?!(alpha|beta|pre|rc|snapshot|release|final|fix|hotfix)(?!\\pL))\\pL{2,}");
+        "(?<!\\pL)(?!(alpha|beta|pre(release)?|rc|snapshot|release|final|(hot|bug)?fix(ed|es)?|patch(ed)?|updated?)"
+        "(?!\\pL))\\pL{2,}");
+    static const QRegularExpression separators("[^\\pL\\d]+");
     const QString name = fileName.toLower();
     QStringList words;
     QString rest;
     qsizetype end = 0;
     for (const QRegularExpressionMatch& match : word.globalMatch(name)) {
         words.append(match.captured());
-        rest += name.sliced(end, match.capturedStart() - end) + '*';
+        rest += name.sliced(end, match.capturedStart() - end) + ' ';
         end = match.capturedEnd();
     }
-    return {words, rest + name.sliced(end)};
+    rest += name.sliced(end);
+    return {words, rest.replace(separators, " ").trimmed()};
 }
 
 /// A version that fits the instance, with its rank.

@@ -121,10 +121,13 @@ private slots:
             row(name, versions, installed({}, withoutDate(versions.first())), chosen);
         };
         update("no other size", {"Pack-16x-1.0.zip", "Pack-32x-1.0.zip"}, "a");
+        update("no size at all", {"Pack 1.0.zip", "Pack 1.0 32x.zip"}, "a");
+        update("no longer name", {"Pack 1.0 32x.zip", "Pack 1.0.zip"}, "a");
         update("the next one in its size", {"Pack-16x-1.0.zip", "Pack-16x-1.1.zip", "Pack-32x-1.1.zip"}, "b");
         update("the next one in its colour", {"Red 1.0 (1.20).zip", "Red 1.1 (1.21).zip", "Blue 1.1 (1.21).zip"}, "b");
         update("another size of a newer version", {"Pack-16x-1.0.zip", "Pack-32x-1.1.zip"}, "b");
-        for (const char* next : {"x-1.0-beta2.jar", "x-1.0-rc1.jar", "x-1.0.jar", "x-1.0-beta1-fixed.jar", "y-2.jar"})
+        for (const char* next : {"x-1.0-beta2.jar", "x-1.0-rc1.jar", "x-1.0.jar", "x-1.0-beta1-fixed.jar",
+                                 "x-1.0-beta1-hotfix.jar", "y-2.jar"})
             update(qPrintable(QString("no other variant: ") + next), {"x-1.0-beta1.jar", next}, "b");
         update("no number to tell by", {"Winter.zip", "Summer.zip"}, "b");
         row("over to its own loader", {version("b", Fabric), version("c", Quilt), version("d", Fabric)},
