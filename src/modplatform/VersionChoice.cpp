@@ -184,6 +184,11 @@ std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& version
     return candidates.isEmpty() ? *installed : *std::ranges::max_element(candidates, {}, quality)->first;
 }
 
+bool isSameVariant(const IndexedVersion& one, const IndexedVersion& other)
+{
+    return splitFileName(one.fileName).first == splitFileName(other.fileName).first;
+}
+
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other)
 {
     return (!one.fileId.isNull() && one.fileId == other.fileId) || (!one.hash.isEmpty() && one.hash == other.hash);

@@ -24,6 +24,9 @@ struct VersionWish
 /// Where a version has a file for each size or colour, only the one like the installed file counts.
 std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish);
 
+/// Whether the file names differ only in their version numbers. If not, these may be different variants.
+bool isSameVariant(const IndexedVersion& one, const IndexedVersion& other);
+
 /// Whether both have the same id or hash: a version can have several files, and some files are uploaded twice.
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other);
 

@@ -7,7 +7,7 @@
 #include "modplatform/Hashing.h"
 #include "modplatform/Modrinth.h"
 #include "modplatform/ModrinthAPI.h"
-#include "resources/Resource.h"
+#include "resources/Mod.h"
 #include "tasks/ConcurrentTask.h"
 
 #include <algorithm>
@@ -173,14 +173,52 @@ void ModrinthCheckUpdate::askForDates()
             hashes.append(it.key());
     }
     if (hashes.isEmpty()) {
-        chooseVersions();
+        askForVariants();
         return;
     }
     const auto read = [this](const QString& hash, const QJsonObject& version) {
         m_lookups[hash].wish.installed =
             Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, modrinthHashType(), hash));
     };
-    ask(ModrinthAPI::currentVersions(hashes, modrinthHashType()), hashes, read, [this] { chooseVersions(); });
+    ask(ModrinthAPI::currentVersions(hashes, modrinthHashType()), hashes, read, [this] { askForVariants(); });
+}
+
+void ModrinthCheckUpdate::askForVariants()
+{
+    const auto requests = makeShared<ConcurrentTask>(
+        "Get all versions", AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
+    for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
+        const auto newest = chooseVersion(it->versions, it->wish);
+        if (newest && !isSameVariant(*newest, *it->wish.installed))
+            requests->addTask(requestAllVersions(it.key()));
+    }
+    runStep(requests, [this] { chooseVersions(); });
+}
+
+Net::JsonRequest::Ptr ModrinthCheckUpdate::requestAllVersions(const QString& hash)
+{
+    const auto& [installed, wish, versions] = m_lookups[hash];
+    const bool isMod = qobject_cast<const Mod*>(installed.resource.get());
+    const auto loaders = modLoaderTypesFromList(m_loaders);
+    const auto receive = [check = QPointer(this), hash](const QList<IndexedVersion>& all) {
+        if (check)
+            check->m_lookups[hash].versions += all;
+    };
+    const auto request =
+        ResourceAPI::of(ResourceProvider::Modrinth)
+            .getProjectVersions(
+                {.pack = createPack(installed),
+                 .mcVersions = m_gameVersions,
+                 .loaders = loaders & ModPlatform::DataPack ? std::optional(loaders) : std::nullopt,
+                 .resourceType = isMod ? ModPlatform::ResourceType::Mod : ModPlatform::ResourceType::ResourcePack,
+                 .includeChangelog = true,
+                 .instanceLoaders = loaders,
+                 .installed = wish.installed},
+                {.onSucceed = receive});
+    request->setAskRetry(false); // players see all failures together after the check
+    connect(request.get(), &Task::failed, this,
+            [this, hash](const QString& reason) { report(m_lookups.take(hash).installed, reason); });
+    return request;
 }
 
 void ModrinthCheckUpdate::chooseVersions()

@@ -5,7 +5,8 @@
 #include "resources/CheckUpdateTask.h"
 
 /// Requests the newest versions for the hashes of all files at once, for one loader after the other, and chooses from
-/// these. Of several identical files, only one is checked.
+/// these. Requests all versions of a project only where the newest one may be another variant than the installed file.
+/// Of several identical files, only one is checked.
 class ModrinthCheckUpdate : public CheckUpdateTask
 {
     Q_OBJECT
@@ -23,7 +24,7 @@ private:
     {
         Installed installed;
         ModPlatform::VersionWish wish;
-        QList<ModPlatform::IndexedVersion> versions = {}; ///< the newest one for each loader
+        QList<ModPlatform::IndexedVersion> versions = {}; ///< the newest one for each loader, or all
     };
 
     QList<Loader> loadersToAsk() const;
@@ -37,6 +38,8 @@ private:
     QStringList hashesFor(Loader loader) const;
     void readVersion(const QString& hash, const QJsonObject& version);
     void askForDates();
+    void askForVariants();
+    Net::JsonRequest::Ptr requestAllVersions(const QString& hash);
     void chooseVersions();
 
     QList<Loader> m_loadersLeft;      ///< no value stands for any loader

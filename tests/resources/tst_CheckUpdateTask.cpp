@@ -28,14 +28,19 @@ QString jsonFile(const QString& name, const QString& hash, bool isPrimary = fals
     return file.arg(name, hash, isPrimary ? "true" : "false");
 }
 
-/// Modrinth's answer for one hash. The date is also the version's id.
-Answer jsonVersion(const QString& hash, const QString& loader, const QString& number, const QString& date,
-                   const QString& files)
+/// A version on Modrinth. The date is also its id.
+QString jsonVersion(const QString& loader, const QString& number, const QString& date, const QString& files)
 {
-    const QString version = R"({"%1": {"project_id": "TorchRai", "id": "%4", "date_published": "%4", "name": "",
-        "version_number": "%3", "version_type": "release", "game_versions": ["1.20.1"], "loaders": ["%2"],
-        "files": [%5]}})";
-    return Answer(version.arg(hash, loader, number, date, files).toUtf8());
+    const QString version = R"({"project_id": "TorchRai", "id": "%3", "date_published": "%3", "name": "",
+        "version_number": "%2", "version_type": "release", "game_versions": ["1.20.1"], "loaders": ["%1"],
+        "files": [%4]})";
+    return version.arg(loader, number, date, files);
+}
+
+/// Modrinth's answer for one hash.
+Answer answerFor(const QString& hash, const QString& version)
+{
+    return Answer(QString(R"({"%1": %2})").arg(hash, version).toUtf8());
 }
 
 } // namespace
@@ -449,7 +454,7 @@ private slots:
         install(Modrinth, {"torch-rain-0.3.jar"});
         const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
         const auto versionFor = [&hash](const QString& loader, const QString& date, const QString& itsHash) {
-            return jsonVersion(hash, loader, "for " + loader, date, jsonFile("a.jar", itsHash));
+            return answerFor(hash, jsonVersion(loader, "for " + loader, date, jsonFile("a.jar", itsHash)));
         };
         m_server->answers("/v2/version_files/update",
                           {versionFor("quilt", "2022", "1"), versionFor("fabric", "2024", "2")});
@@ -462,7 +467,8 @@ private slots:
         install(Modrinth, {"torch-rain-0.3.jar"});
         const QString hash = m_mods->find("torch-rain-0.3.jar")->metadata()->hash;
         const auto offered = [&](const QStringList& files) {
-            m_server->on("/v2/version_files/update", jsonVersion(hash, "fabric", "1", "2030", files.join(',')));
+            m_server->on("/v2/version_files/update",
+                         answerFor(hash, jsonVersion("fabric", "1", "2030", files.join(','))));
             check(Modrinth, "1.20.1", {Fabric});
             return m_updates.isEmpty() ? "" : m_updates.first().download->version().fileName;
         };
@@ -471,6 +477,23 @@ private slots:
         QCOMPARE(offered({red, jsonFile("torch-rain-1.jar", "2")}), "torch-rain-1.jar");
         QCOMPARE(offered({red, jsonFile("blue.jar", "2")}), "red.jar");
         QCOMPARE(offered({jsonFile("a.jar", "1"), jsonFile("b.jar", "2")}), "a.jar"); // no file is marked as main
+    }
+
+    void keepsToTheVariantThatHasItsOwnVersions()
+    {
+        install(Modrinth, {"torch-rain-0.3.jar"});
+        const QString large = jsonVersion("fabric", "1", "2031", jsonFile("torch-rain-32x-1.jar", "1"));
+        const QString same = jsonVersion("fabric", "1", "2030", jsonFile("torch-rain-1.jar", "2"));
+        m_server->on("/v2/version_files/update",
+                     answerFor(m_mods->find("torch-rain-0.3.jar")->metadata()->hash, large));
+        const QByteArray all = "/v2/project/TorchRai/version";
+        m_server->on(all, Answer(('[' + large + ',' + same + ']').toUtf8()));
+        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList("Torch Rain 0.3 -> 1"));
+        QCOMPARE(m_updates.first().download->version().fileName, "torch-rain-1.jar");
+
+        m_server->on(all, Answer(500));
+        QCOMPARE(check(Modrinth, "1.20.1", {Fabric}), QStringList());
+        QCOMPARE(m_reports, QStringList("Torch Rain: api.modrinth.com reported an error (HTTP 500)."));
     }
 
     void offersNoFileOfWhichTheHashIsUnknown()
