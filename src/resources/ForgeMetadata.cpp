@@ -64,6 +64,8 @@ ModDetails firstOldMod(const QJsonArray& mods)
     for (const QJsonValue& author : authors)
         details.authors << author.toString();
     details.dependencies = oldDependencies(eitherOf(mod, "requiredMods", "dependencies").toArray());
+    for (qsizetype i = 1; i < mods.size(); ++i)
+        details.other_ids << mods[i]["modid"].toString();
     return details;
 }
 
@@ -137,6 +139,8 @@ ModDetails fromDocument(const toml::table& document)
         details.licenses << LicenseEntry(license);
     if (const toml::array* dependencies = dependencyList(document, details.mod_id))
         details.dependencies = requiredMods(*dependencies);
+    for (size_t i = 1; i < mods->size(); ++i)
+        details.other_ids << QString::fromStdString(document["mods"][i]["modId"].value_or(std::string()));
     return details;
 }
 

@@ -1,11 +1,14 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/ManagedFiles.h"
 
+#include "core/AppServices.h"
 #include "core/DisabledName.h"
 #include "core/FileCopy.h"
 #include "core/FileSystem.h"
 #include "core/Json.h"
+#include "core/SettingsObject.h"
 #include "formats/FileHash.h"
+#include "instances/BaseInstance.h"
 
 #include <QDirIterator>
 #include <QJsonDocument>
@@ -54,6 +57,12 @@ ManagedFiles::ManagedFiles(const QString& gameRoot) : m_gameRoot(QDir(gameRoot).
         if (m_files.last().isInstalled())
             m_installedPaths.insert(pathOf(m_files.last().location));
     }
+}
+
+std::optional<ManagedFiles> ManagedFiles::ofOfficialPack(const BaseInstance& instance)
+{
+    const QString id = AppServices::instance()->settings()->get("TarnwickInstanceId").toString();
+    return id == instance.id() ? std::optional<ManagedFiles>(instance.gameRoot()) : std::nullopt;
 }
 
 ManagedFiles::File ManagedFiles::file(const QString& key) const

@@ -6,6 +6,10 @@
 #include <QSet>
 #include <QString>
 
+#include <optional>
+
+class BaseInstance;
+
 /// The files of an instance that the modpack's own installer manages, so that nothing else may update them. The
 /// installer lists them in "packwiz.json" in the game's folder. This class only reads, so it can be used on any thread.
 class ManagedFiles
@@ -26,6 +30,8 @@ public:
 
     /// Reads the installer's list. Without one, there are no managed files.
     explicit ManagedFiles(const QString& gameRoot);
+    /// Returns nothing unless the instance is the official pack, which would not start with other files.
+    static std::optional<ManagedFiles> ofOfficialPack(const BaseInstance& instance);
 
     /// Sorted by key.
     const QList<File>& files() const { return m_files; }

@@ -20,7 +20,8 @@ struct LicenseEntry
 /// The metadata in a mod's file. The texts are not sanitised.
 struct ModDetails
 {
-    QString mod_id = {}; ///< empty: this is no mod
+    QString mod_id = {};        ///< empty: this is no mod
+    QStringList other_ids = {}; ///< of further mods in the same file
     QString name = {};
     QString version = {};
     QString mc_version = {}; ///< only set for LiteLoader mods

@@ -10,6 +10,9 @@
 #include "modplatform/ResourceRecords.h"
 #include "net/Download.h"
 #include "net/NetJob.h"
+#include "resources/ManagedFiles.h"
+#include "resources/Mod.h"
+#include "resources/ModUtils.h"
 #include "resources/PackFolderModels.h"
 #include "resources/SameResource.h"
 
@@ -86,14 +89,15 @@ public:
     // The steps. Each returns an error message, or an empty string.
     QString prepareRecord();
     QString waitForDisk() const;
-    QString install();
+    QString install(const QHash<QString, ModDetails>& installedMods);
 
 private:
     QString find(const QString& fileName) const;
     V1::Mod recordOf(const QString& fileName) const;
     QString findRecorded(const QString& fileName) const;
     bool isSame(const QString& fileName) const;
-    QString findOldVersion() const;
+    QStringList findSameMods(const QHash<QString, ModDetails>& installedMods) const;
+    QString findOldVersion(const QStringList& sameMods = {}) const;
     QString writeRecord();
     QString putInPlace(const QString& path);
 
@@ -148,18 +152,37 @@ bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
     return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
 }
 
-/// Finds an installed file of the same project, or the same mod from the other platform. Of several, prefers an enabled
-/// one, as the game uses that.
-QString ResourceDownloadTask::Installation::findOldVersion() const
+/// Finds the files of the downloaded mod, whatever their names and origins. Leaves out those with other mods that the
+/// download lacks.
+QStringList ResourceDownloadTask::Installation::findSameMods(const QHash<QString, ModDetails>& installedMods) const
 {
+    if (installedMods.isEmpty()) // such as in a folder of packs
+        return {};
+    Mod downloaded{QFileInfo(m_hiddenPath)};
+    ModUtils::process(downloaded);
+    const ModDetails& mod = downloaded.details();
+    const auto isThere = [&mod](const QString& id) { return mod.other_ids.contains(id); };
     QStringList names;
+    for (const auto& [name, installed] : installedMods.asKeyValueRange()) {
+        if (installed.mod_id == mod.mod_id && std::ranges::all_of(installed.other_ids, isThere) && isSame(name))
+            names.append(name);
+    }
+    return names;
+}
+
+/// Finds an installed file of the same project, or the same mod from elsewhere. Of several, prefers an enabled one, as
+/// the game uses that.
+QString ResourceDownloadTask::Installation::findOldVersion(const QStringList& sameMods) const
+{
+    QStringList names = sameMods;
     for (const V1::Mod& record : m_known) {
         const bool hasItsTitle = record.name.compare(m_project.name, Qt::CaseInsensitive) == 0;
         if (isOf(record, m_project) || (hasItsTitle && isSame(record.filename)))
             names.append(record.filename);
     }
     const auto rank = [this](const QString& name) {
-        return std::tuple(m_folder.exists(name), name == m_wantedName, !find(name).isEmpty());
+        return std::tuple(m_folder.exists(name), !find(name).isEmpty(), isOf(recordOf(name), m_project),
+                          name == m_wantedName);
     };
     const auto best = std::ranges::max_element(names, {}, rank);
     return best == names.end() ? QString() : *best;
@@ -191,14 +214,14 @@ QString ResourceDownloadTask::Installation::waitForDisk() const
 }
 
 /// Moves the download into place, and deletes the file that it replaces.
-QString ResourceDownloadTask::Installation::install()
+QString ResourceDownloadTask::Installation::install(const QHash<QString, ModDetails>& installedMods)
 {
     const QMutexLocker lock(&mutexFor(m_wantedName));
     // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
     const auto end = qScopeGuard([this] { m_announcement.reset(); });
     m_known = m_records.all();
     if (m_isIndexed && !m_isUpdate)
-        m_oldFileName = findOldVersion();
+        m_oldFileName = findOldVersion(findSameMods(installedMods));
     m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
         const bool isOldVersion = name == m_oldFileName || isOf(recordOf(name), m_project);
         return find(name).isEmpty() || (isOldVersion && findRecorded(name) == find(name)) || isSame(name);
@@ -217,7 +240,10 @@ QString ResourceDownloadTask::Installation::install()
         const QString oldPath = m_folder.filePath(name);
         std::error_code error;
         // On some disks, names that differ only in case are the same file.
-        if (!name.isEmpty() && !std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
+        if (name.isEmpty() || std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
+            continue;
+        const bool canBeDownloaded = recordOf(enabledName(name)).isValid();
+        if (canBeDownloaded || !FS::trash(oldPath))
             FS::deletePath(oldPath);
     }
     return {};
@@ -275,10 +301,16 @@ const Resource* ResourceDownloadTask::findOldVersion() const
 const Resource* ResourceDownloadTask::findNamesake() const
 {
     return findInstalled([this](const Resource& it) {
-        const auto record = m_isIndexed ? it.metadata() : nullptr;
-        return it.enabledFileName() == m_version.fileName ||
-               (record && record->name.compare(m_pack->name, Qt::CaseInsensitive) == 0);
+        return it.enabledFileName() == m_version.fileName || (m_isIndexed && isSimilar(it));
     });
+}
+
+bool ResourceDownloadTask::isSimilar(const Resource& installed) const
+{
+    const auto isTitle = [this](const QString& name) { return name.compare(m_pack->name, Qt::CaseInsensitive) == 0; };
+    const auto record = installed.metadata();
+    return (record && (isOf(*record, *m_pack) || isTitle(record->name))) ||
+           (qobject_cast<const Mod*>(&installed) && isTitle(installed.name()));
 }
 
 /// Finds an installed resource. Of several, prefers an enabled one, as the game uses that.
@@ -321,6 +353,22 @@ void ResourceDownloadTask::executeTask()
         runStep(makeShared<FallibleTask>(prepare), &ResourceDownloadTask::install);
     }
     download();
+}
+
+/// Returns the mods that the download may replace, by file name without ".disabled".
+QHash<QString, ModDetails> ResourceDownloadTask::installedMods() const
+{
+    const BaseInstance* const instance = m_folder->instance();
+    const auto managed = instance ? ManagedFiles::ofOfficialPack(*instance) : std::nullopt;
+    QHash<QString, ModDetails> mods;
+    for (const Resource* resource : m_folder->installedResources()) {
+        const auto* const mod = qobject_cast<const Mod*>(resource);
+        const bool isFile = mod && mod->type() != ResourceType::FOLDER;
+        const bool hasId = mod && mod->valid() && mod->mod_id() != "examplemod"; // left over from the template
+        if (isFile && hasId && !(managed && managed->isManaged(mod->fileInfo().absoluteFilePath())))
+            mods.insert(mod->enabledFileName(), mod->details());
+    }
+    return mods;
 }
 
 /// Returns the reason why the download cannot succeed, or an empty string.
@@ -381,9 +429,9 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
 /// Installs the file. An abort only takes effect before the first change.
 void ResourceDownloadTask::install()
 {
-    const auto install = [files = m_installation](const IsAborted& isAborted) {
+    const auto install = [files = m_installation, mods = installedMods()](const IsAborted& isAborted) {
         const QString failure = files->waitForDisk();
-        return !failure.isEmpty() || isAborted() ? failure : files->install();
+        return !failure.isEmpty() || isAborted() ? failure : files->install(mods);
     };
     runStep(makeShared<FallibleTask>(install), &ResourceDownloadTask::finish);
 }

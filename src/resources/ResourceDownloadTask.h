@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/FileSystem.h"
+#include "resources/ModDetails.h"
 #include "resources/ResourceFolderModel.h"
 
 namespace Net {
@@ -9,8 +10,8 @@ struct ModrinthDownloadMeta;
 }
 
 /// Downloads a version of a project into a folder of an instance, with a metadata file. Deletes the previously
-/// installed version, or the same mod from the other platform, after the new file is in place. Other files keep their
-/// names: the new file then gets a free one.
+/// installed version, or the same mod from elsewhere, after the new file is in place. Other files keep their names: the
+/// new file then gets a free one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT
@@ -32,8 +33,10 @@ public:
     // The resource that the new file will replace, according to the folder's list. Null when there is none.
 
     const Resource* findOldVersion() const;
-    /// A resource with the same file name or project name. It is only replaced if it is the same mod.
+    /// A resource with the same file name, or a similar one. It is only replaced if it is the same mod.
     const Resource* findNamesake() const;
+    /// Whether the resource is of the same project, or has its name.
+    bool isSimilar(const Resource& installed) const;
 
     bool canAbort() const override { return true; }
     bool isSettling() const override { return m_isSettling; }
@@ -52,6 +55,7 @@ private:
     class Installation;
 
     const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
+    QHash<QString, ModDetails> installedMods() const;
     QString findObstacle() const;
     /// Runs a step in parallel with the running ones. Calls `next` when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());

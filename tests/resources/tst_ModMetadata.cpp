@@ -19,6 +19,7 @@ QString summary(const ModDetails& details)
         licenses << QStringList{license.name, license.id, license.url, license.description}.join('/');
     const std::pair<const char*, QString> members[] = {
         {"id", details.mod_id},
+        {"others", details.other_ids.join('|')},
         {"name", details.name},
         {"version", details.version},
         {"game", details.mc_version},
@@ -76,7 +77,8 @@ private slots:
                                  "required-after:Forge@[10,11]"],
                  "dependencies":["no"]},
                 {"modid":"bar"}])",
-            "id=foo\nname=Foo\nversion=1\nhomepage=http://foo.net/a\ndescription= d \nauthors=a|\nicon=l.png\n"
+            "id=foo\nothers=bar\nname=Foo\nversion=1\nhomepage=http://foo.net/a\ndescription= d "
+            "\nauthors=a|\nicon=l.png\n"
             "needs=Foo|Bar|Forge\n");
         row("versioned", R"({"modinfoversion":"2", "modList":[{"modid":"a", "name":"Example Mod", "url":"  "}]})",
             "id=a\n");
@@ -123,8 +125,8 @@ private slots:
                 license = 'GPL'
                 [[mods]]
                 modId = 'b')",
-            "id=a\nname=A\nversion=${file.jarVersion}\nhomepage=http:// a.b\ndescription= d \nauthors=b, c\nissues=i\n"
-            "licenses=MIT/MIT//MIT\nicon=l.png\n");
+            "id=a\nothers=b\nname=A\nversion=${file.jarVersion}\nhomepage=http:// a.b\ndescription= d \nauthors=b, c\n"
+            "issues=i\nlicenses=MIT/MIT//MIT\nicon=l.png\n");
         row("wrong kinds count as missing", R"(
                 license = 5
                 authors = ['x']

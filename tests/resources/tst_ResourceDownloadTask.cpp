@@ -11,6 +11,7 @@
 #include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 #include "modplatform/ResourceRecords.h"
+#include "resources/ModFolderModel.h"
 #include "resources/PackFolderModels.h"
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
@@ -48,9 +49,7 @@ class tst_ResourceDownloadTask : public QObject
 
     std::unique_ptr<ResourceFolderModel> makeList(BaseInstance* instance = nullptr) const
     {
-        return std::make_unique<ResourceFolderModel>(
-            ResourceKind{"mods", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("mods"), instance,
-            true, true);
+        return std::make_unique<ModFolderModel>(QDir("mods"), instance, true, true);
     }
 
     void offer(const QByteArray& content)
@@ -59,15 +58,19 @@ class tst_ResourceDownloadTask : public QObject
         m_server->on("/new", Answer(content));
     }
 
-    // Files are written as "name: content", or as "name: content < project" with metadata. Ids of CurseForge's projects
-    // are numbers. "mod 1" and "mod 2" are versions of one mod.
+    // Files are written as "name: content", or as "name: content < project" with metadata, which can end in " < title".
+    // Ids of CurseForge's projects are numbers. "mod 1" and "mod 2" are versions of one mod.
 
     static QStringList partsOf(const QString& file) { return file.split(QRegularExpression(": | < ")); }
 
     static QByteArray contentNamed(const QString& name)
     {
-        return name.startsWith("mod ") ? archiveOf({{"fabric.mod.json", R"({"id":"lantern"})"}, {name.toUtf8(), ""}})
-                                       : name.toUtf8();
+        static const QHash<QString, ArchivedEntry> mods{
+            {"mod", {"fabric.mod.json", R"({"id": "lantern"})"}},
+            {"bundle", {"META-INF/mods.toml", "mods = [{modId = 'lantern'}, {modId = 'anvil'}]"}},
+            {"template", {"mcmod.info", R"([{"modid": "examplemod"}])"}}};
+        const auto mod = mods.constFind(name.section(' ', 0, 0));
+        return mod == mods.constEnd() ? name.toUtf8() : archiveOf({*mod, {name.toUtf8()}});
     }
 
     /// Adds files before the list has read the folder.
@@ -79,7 +82,7 @@ class tst_ResourceDownloadTask : public QObject
             if (parts.size() < 3)
                 continue;
             ResourceRecords::Record record = recordNamed("record " + parts[0], QString(parts[0]).remove(".disabled"));
-            record.name = "Lantern Library";
+            record.name = parts.value(3, "Lantern Library");
             record.projectId = parts[2];
             record.hashFormat = "sha512";
             record.hash = QCryptographicHash::hash(contentNamed(parts[1]), QCryptographicHash::Sha512).toHex();
@@ -96,9 +99,12 @@ class tst_ResourceDownloadTask : public QObject
     {
         QMap<QString, QString> lines;
         for (const QString& name : QDir("mods").entryList(QDir::Files)) {
-            const QByteArray content = FS::read("mods/" + name);
-            const bool isMod = content.startsWith("PK");
-            lines[name] = name + ": " + (!isMod ? content : content == contentNamed("mod 1") ? "mod 1" : "mod 2");
+            QByteArray content = FS::read("mods/" + name);
+            for (const char* const mod : {"mod 1", "mod 2", "bundle 1", "bundle 2", "template 1", "template 2"}) {
+                if (content == contentNamed(mod))
+                    content = mod;
+            }
+            lines[name] = name + ": " + content;
         }
         for (const ResourceRecords::Record& record : ResourceRecords(m_list->indexDir()).all()) {
             const QString disabled = record.filename + ".disabled";
@@ -172,8 +178,18 @@ private slots:
         row("the same mod by hand", {"new.jar: mod 1"}, "new.jar: mod 2", {"new.jar: mod 2 < LanternL"});
         row("the same mod from the other platform", {"its.jar: mod 1 < 900101"}, "new.jar: mod 2",
             {"new.jar: mod 2 < LanternL"});
-        row("the same mod by hand under another name", {"its.jar: mod 1"}, "new.jar: mod 2",
-            {"its.jar: mod 1", "new.jar: mod 2 < LanternL"});
+        const QStringList updated{"new.jar: mod 2 < LanternL"};
+        row("the same under its own title", {"its.jar: mod 1 < 900101 < Lantern"}, "new.jar: mod 2", updated);
+        row("the same by hand under another name", {"its.jar: mod 1"}, "new.jar: mod 2", updated);
+        row("the same, disabled", {"its.jar.disabled: mod 1"}, "new.jar: mod 2", updated);
+        row("the same beside a disabled version", {"a.jar.disabled: mod 1 < LanternL", "its.jar: mod 1"},
+            "new.jar: mod 2", {"a.jar.disabled: mod 1 < LanternL", "new.jar: mod 2 < LanternL"});
+        row("the same beside an enabled version", {"new.jar: mod 1", "old.jar: mod 1 < LanternL"}, "new.jar: mod 2",
+            updated);
+        row("several mods", {"its.jar: bundle 1"}, "new.jar: bundle 2", {"new.jar: bundle 2 < LanternL"});
+        row("one of several mods", {"its.jar: bundle 1"}, "new.jar: mod 2", QStringList("its.jar: bundle 1") + updated);
+        row("other mods without an id", {"its.jar: template 1"}, "new.jar: template 2",
+            {"its.jar: template 1", "new.jar: template 2 < LanternL"});
         row("something else of its title", {"its.jar: old < 900101"}, "new.jar: new",
             {"its.jar: old < 900101", "new.jar: new < LanternL"});
     }
@@ -184,6 +200,8 @@ private slots:
         install(before);
         const QStringList parts = partsOf(download);
         offer(contentNamed(parts[1]));
+        if (m_newFile.startsWith("PK")) // the list knows the ids of mods
+            settle(*m_list);
         const auto task = createTask(parts[0], true, parts.value(2));
         runToEnd(*task);
         QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
@@ -197,6 +215,29 @@ private slots:
         runToEnd(*createTask("new.jar"));
         QCOMPARE(files(), QStringList("new.jar: new < LanternL"));
         QCOMPARE(contentOf("mods/.old"), "old");
+    }
+
+    /// Only players can get their own files again. The official pack would not start without its own.
+    void keepsWhatCannotBeDownloadedAgain()
+    {
+        install({"own.jar: mod 1"});
+        offer(contentNamed("mod 2"));
+        settle(*m_list);
+        runToEnd(*createTask("new.jar"));
+        QCOMPARE(FS::read(QDir::homePath() + "/.local/share/Trash/files/own.jar"), contentNamed("mod 1"));
+
+        FakeGame game(m_data->path());
+        FS::write("packwiz.json", R"({"cachedFiles": {"a": {"cachedLocation": "mods/pack.jar"}}})");
+        QVERIFY(QFile::remove("mods/new.jar"));
+        install({"pack.jar: mod 1"});
+        m_app.settings()->set("TarnwickInstanceId", game.id());
+        m_list = makeList(&game);
+        settle(*m_list);
+        runToEnd(*createTask("new.jar"));
+        m_app.settings()->reset("TarnwickInstanceId");
+        const QStringList left = files();
+        m_list.reset();
+        QCOMPARE(left, QStringList({"new.jar: mod 2 < LanternL", "pack.jar: mod 1"}));
     }
 
     /// Half of the downloads have the same file name.

@@ -134,17 +134,9 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
         download(dialog.getTasks());
 }
 
-/// Returns the files that the installer of the official pack manages. The game would not start with others.
-std::optional<ManagedFiles> PlatformResourcesPage::managedFiles() const
-{
-    const bool isOfficial =
-        AppServices::instance()->settings()->get("TarnwickInstanceId").toString() == m_instance->id();
-    return isOfficial ? std::optional<ManagedFiles>(m_instance->gameRoot()) : std::nullopt;
-}
-
 QList<PlatformResourcesPage::ResourcePtr> PlatformResourcesPage::withoutManaged(const QList<Resource*>& resources) const
 {
-    const auto managed = managedFiles();
+    const auto managed = ManagedFiles::ofOfficialPack(*m_instance);
     QList<ResourcePtr> others;
     for (const Resource* resource : resources) {
         if (!managed || !managed->isManaged(resource->fileInfo().absoluteFilePath()))
@@ -184,12 +176,8 @@ void PlatformResourcesPage::open(DownloadDialog* dialog)
 /// Whether the download would replace a managed file.
 bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
-    const ModPlatform::IndexedPack& pack = *download.pack();
     const auto makesWay = [&](const Resource* resource) {
-        const auto record = resource->metadata();
-        return record && managed.isManaged(resource->fileInfo().absoluteFilePath()) &&
-               ((record->provider == pack.provider && record->projectId.toString() == pack.projectId.toString()) ||
-                record->name.compare(pack.name, Qt::CaseInsensitive) == 0); // the same project on the other platform
+        return managed.isManaged(resource->fileInfo().absoluteFilePath()) && download.isSimilar(*resource);
     };
     return managed.isManaged(m_model->dir().absoluteFilePath(download.version().fileName)) ||
            std::ranges::any_of(m_model->allResources(), makesWay);
@@ -197,7 +185,7 @@ bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const Resource
 
 void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
 {
-    const auto managed = managedFiles();
+    const auto managed = ManagedFiles::ofOfficialPack(*m_instance);
     const bool hadManaged =
         managed && downloads.removeIf([&](const auto& task) { return replaces(*managed, *task); }) > 0;
     const QPointer page(this);

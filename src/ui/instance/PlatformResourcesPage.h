@@ -5,8 +5,6 @@
 #include "resources/ResourceDownloadTask.h"
 #include "ui/instance/ExternalResourcesPage.h"
 
-#include <optional>
-
 class ManagedFiles;
 class MinecraftInstance;
 namespace ResourceDownload {
@@ -74,7 +72,6 @@ private:
     void resetMetadata();
 
     bool mayUpdate();
-    std::optional<ManagedFiles> managedFiles() const;
     QList<ResourcePtr> withoutManaged(const QList<Resource*>& resources) const;
     static QString textForManaged();
     QString textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const;

@@ -292,6 +292,8 @@ private slots:
                                         << "Replaces: lanterns-1.jar (disabled)";
         QTest::newRow("from the other platform") << "lanterns-1.jar" << curseForge << "Lanterns"
                                                  << "May replace: lanterns-1.jar";
+        QTest::newRow("added by hand") << "lanterns.jar" << modrinth << ""
+                                       << "May replace: lanterns.jar";
         QTest::newRow("another file of that name") << "lanterns-2.jar" << curseForge << "Lamps"
                                                    << "May replace: lanterns-2.jar";
         QTest::newRow("nothing") << "lamps.jar" << modrinth << "Lamps"
