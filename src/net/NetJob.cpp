@@ -7,6 +7,8 @@
 
 #include <QNetworkAccessManager>
 
+#include <map>
+
 namespace {
 
 constexpr int defaultWidth = 6;
@@ -174,12 +176,14 @@ bool NetJob::mayAskRetry() const
 QString NetJob::inPlainWords(QString reason) const
 {
     if (hasFailed(isRateLimited)) {
+        std::map<QString, QString> texts; // one for each host, as the times in them differ
         for (const Net::NetRequest* request : getFailedActions()) {
             if (isRateLimited(*request))
-                reason.replace(request->failReason(), request->describeFailure());
+                reason.replace(request->failReason(),
+                               texts.emplace(request->url().host(), request->describeFailure()).first->second);
         }
         QStringList lines = reason.split('\n');
-        lines.removeDuplicates(); // the lines differed only in the seconds
+        lines.removeDuplicates();
         reason = lines.join('\n');
     }
     if (QStringList damaged = getDamagedFiles(); !damaged.isEmpty()) {

@@ -253,7 +253,10 @@ private slots:
 
     void leavesLongRateLimitsToThePlayer()
     {
-        m_server->on("/a", Answer(429).with("Retry-After", "600"));
+        QList<Answer> answers;
+        for (const char* seconds : {"600", "700", "800"}) // as if the requests were refused at different times
+            answers.append(Answer(429).with("Retry-After", seconds));
+        m_server->answers("/a", answers + answers);
         const auto job = makeJob({});
         for (int i = 0; i < 3; ++i)
             job->addNetAction(Net::ApiDownload::makeByteArray(m_server->url("/a")).first);
