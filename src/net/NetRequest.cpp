@@ -204,6 +204,7 @@ void NetRequest::beginAttempt()
     m_received = 0;
     m_unzipper.reset();
     m_attemptFailReason.clear();
+    m_errorAnswer.clear();
     QNetworkRequest request(m_url);
     m_attemptState = m_sink->init(request);
     switch (m_attemptState) {

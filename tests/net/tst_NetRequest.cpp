@@ -141,6 +141,10 @@ private slots:
 
         QTRY_VERIFY(m_runner.findChildren<QNetworkReply*>().isEmpty()); // jobs keep thousands of requests
         QCOMPARE(request.replyStatusCode(), 404);
+
+        server.on("/a", Answer(404, "still none"));
+        m_runner.run(request);
+        QVERIFY(log.contains("Response from server: \"still none\""));
     }
 
     void noticesWhatQtTakesForAWholeAnswer()
