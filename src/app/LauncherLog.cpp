@@ -99,7 +99,7 @@ void handleLogMessage(QtMsgType type, const QMessageLogContext& context, const Q
         activeLog->write(type, context, message);
 }
 
-LauncherLog::LauncherLog() : m_isTerminal(isatty(STDOUT_FILENO)), m_model(std::make_unique<LogModel>()) {}
+LauncherLog::LauncherLog() : m_isTerminal(isatty(STDERR_FILENO)), m_model(std::make_unique<LogModel>()) {}
 
 LauncherLog::~LauncherLog()
 {

@@ -172,6 +172,7 @@ private slots:
         int terminal = -1;
         const pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
         if (child == 0) {
+            close(STDOUT_FILENO); // the log does not go there
             execl(qPrintable(program), qPrintable(program), childArgument, nullptr);
             _exit(127);
         }
