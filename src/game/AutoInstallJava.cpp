@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/SysInfo.h"
+#include "game/CheckJava.h"
 #include "java/JavaChecker.h"
 #include "java/JavaInstall.h"
 #include "java/JavaInstallList.h"
@@ -61,11 +62,19 @@ void AutoInstallJava::executeTask()
     tryNextSource();
 }
 
-/// Whether the Java of the last launch is still compatible. The version of the game may have changed.
+/// Whether the Java of the last launch is still compatible. The version of the game may have changed, or the system may
+/// have updated that Java.
 bool AutoInstallJava::takesJavaOfLastLaunch() const
 {
     const QList<int> majors = compatibleMajors();
-    return majors.isEmpty() || majors.contains(m_instance->getJavaVersion().major());
+    return majors.isEmpty() ||
+           (majors.contains(m_instance->getJavaVersion().major()) && CheckJava::isJavaUnchanged(*m_instance));
+}
+
+/// Whether this is the Java of the last launch, which `takesJavaOfLastLaunch` has rejected. It may no longer start.
+bool AutoInstallJava::isDoubtful(const QString& path) const
+{
+    return m_instance->settings()->get("JavaPath").toString() == path;
 }
 
 void AutoInstallJava::tryNextSource()
@@ -123,7 +132,11 @@ void AutoInstallJava::searchJava()
 /// Chooses the Java of the global settings if it is compatible. It may be in a folder that is not searched.
 void AutoInstallJava::takeDefaultJava()
 {
-    const QString path = AppServices::instance()->settings()->get("JavaPath").toString();
+    takeIfCompatible(AppServices::instance()->settings()->get("JavaPath").toString());
+}
+
+void AutoInstallJava::takeIfCompatible(const QString& path)
+{
     const QString program = FS::ResolveExecutable(path);
     if (program.isEmpty()) {
         tryNextSource();
@@ -153,7 +166,9 @@ void AutoInstallJava::takeManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (QFileInfo::exists(managedJava(name)))
+    if (isDoubtful(managedJava(name)))
+        takeIfCompatible(managedJava(name));
+    else if (QFileInfo::exists(managedJava(name)))
         setJavaPathFromPartial();
     else
         tryNextSource();
@@ -226,7 +241,7 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
-    if (QFileInfo::exists(managedJava(name))) { // installed by another launch meanwhile
+    if (QFileInfo::exists(managedJava(name)) && !isDoubtful(managedJava(name))) { // another launch has installed it
         setJavaPathFromPartial();
         return;
     }

@@ -34,6 +34,7 @@ protected:
 
 private:
     bool takesJavaOfLastLaunch() const;
+    bool isDoubtful(const QString& path) const;
     void tryNextSource();
     void noJavaFits();
 
@@ -45,6 +46,7 @@ private:
     void takeDefaultJava();
     void downloadManagedJava();
 
+    void takeIfCompatible(const QString& path);
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
     void downloadFailed(const QString& reason);

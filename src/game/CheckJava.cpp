@@ -42,7 +42,7 @@ void CheckJava::executeTask()
         return;
     }
 
-    if (reuseStoredFacts(path))
+    if (reuseStoredFacts())
         return;
     m_javaChecker = makeShared<JavaChecker>(path, QString(), 0, 0, 0, 0);
     emit logLine("Checking Java version...", MessageLevel::Launcher);
@@ -59,10 +59,16 @@ void CheckJava::reportMissingJava(const QString& path)
     emitFailed("Java path is not valid.");
 }
 
-bool CheckJava::reuseStoredFacts(const QString& path)
+bool CheckJava::isJavaUnchanged(MinecraftInstance& instance)
+{
+    SettingsObject& settings = *instance.settings();
+    return settings.get("JavaSignature").toString() == signatureOf(instance.getJavaProgram(), settings);
+}
+
+bool CheckJava::reuseStoredFacts()
 {
     SettingsObject& settings = *m_instance->settings();
-    if (settings.get("JavaSignature").toString() != signatureOf(path, settings))
+    if (!isJavaUnchanged(*m_instance))
         return false;
     printJavaInfo(settings.get("JavaVersion").toString(), settings.get("JavaArchitecture").toString(),
                   settings.get("JavaRealArchitecture").toString(), settings.get("JavaVendor").toString());

@@ -13,6 +13,9 @@ class CheckJava : public GameStep
 public:
     using GameStep::GameStep;
 
+    /// Whether the instance's Java is still the program that was checked last.
+    static bool isJavaUnchanged(MinecraftInstance& instance);
+
 protected:
     void executeTask() override;
 
@@ -21,7 +24,7 @@ private slots:
 
 private:
     void reportMissingJava(const QString& path);
-    bool reuseStoredFacts(const QString& path);
+    bool reuseStoredFacts();
     void printJavaInfo(const QString& version, const QString& architecture, const QString& realArchitecture,
                        const QString& vendor);
     void succeed();

@@ -173,25 +173,31 @@ private slots:
         QCOMPARE(log(), chooses ? "3 Compatible Java found at: " + managed + '.' : "");
     }
 
-    void choosesAgainForAnotherGame_data()
+    void choosesAgainForAnotherGameOrJava_data()
     {
         QTest::addColumn<bool>("isChosenByPlayer");
         QTest::addColumn<int>("wanted");
+        QTest::addColumn<QString>("update"); ///< the version to which the system updates the Java that was chosen
         QTest::addColumn<QString>("java");
         QTest::addColumn<bool>("starts");
-        QTest::newRow("the launcher chose") << false << 21 << "java/21/bin/java" << true;
-        QTest::newRow("the player chose") << true << 21 << "java/17/bin/java" << false;
-        QTest::newRow("it fits the new game, too") << false << 17 << "java/17/bin/java" << true;
-        QTest::newRow("none fits") << false << 8 << "default" << false;
-        QTest::newRow("none fits, but any will do") << false << 0 << "java/17/bin/java" << true;
+        QTest::newRow("the launcher chose") << false << 21 << "" << "java/21/bin/java" << true;
+        QTest::newRow("the player chose") << true << 21 << "" << "java/17/bin/java" << false;
+        QTest::newRow("it fits the new game, too") << false << 17 << "" << "java/17/bin/java" << true;
+        QTest::newRow("none fits") << false << 8 << "" << "default" << false;
+        QTest::newRow("none fits, but any will do") << false << 0 << "" << "java/17/bin/java" << true;
+        QTest::newRow("updated") << false << 17 << "25" << "java/17b/bin/java" << true;
+        QTest::newRow("updated, and no longer starts") << false << 17 << "broken" << "java/17b/bin/java" << true;
+        QTest::newRow("updated, but the player chose") << true << 17 << "25" << "java/17/bin/java" << false;
     }
-    void choosesAgainForAnotherGame()
+    void choosesAgainForAnotherGameOrJava()
     {
         QFETCH(const bool, isChosenByPlayer);
         QFETCH(const int, wanted);
+        QFETCH(const QString, update);
         QFETCH(const QString, java);
         QFETCH(const bool, starts);
         const FakeJava old("java/17/bin/java", properties("17"));
+        const FakeJava other("java/17b/bin/java", properties("17"));
         const FakeJava newer("java/21/bin/java", properties("21"));
         const FakeJava byDefault("default", properties("11"));
         m_game->set("JavaPath", m_game->path("default"));
@@ -210,6 +216,8 @@ private slots:
         if (isChosenByPlayer)
             own("AutomaticJava", false);
         own("IgnoreJavaCompatibility", wanted == 0);
+        if (!update.isEmpty())
+            const FakeJava updated(old.path(), properties(qPrintable(update)), update == "broken");
 
         QCOMPARE(launch(wanted), starts);
         QCOMPARE(own("JavaPath"), m_game->path(java));
@@ -337,6 +345,17 @@ private slots:
         const FakeJava fitting("java/a/bin/java", properties("17"));
         QCOMPARE(run<AutoInstallJava>(), "");
         QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
+    }
+
+    void replacesARuntimeThatNoLongerStarts()
+    {
+        offerJava({21}, "archive");
+        m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
+        const FakeJava broken("java/jre/bin/java", {}, 1);
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(run<CheckJava>(), "Could not start java!");
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(FS::read(broken.path()), "x");
     }
 
     void takesWhatIsThereWithoutANetwork_data()
