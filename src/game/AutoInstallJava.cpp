@@ -195,8 +195,6 @@ void AutoInstallJava::proceed()
 
 void AutoInstallJava::tryNextMajorJava()
 {
-    if (!isRunning())
-        return;
     const QString name = wantedName();
     const QList<int> majors = compatibleMajors();
     if (m_majorIndex >= majors.size()) {
@@ -299,7 +297,11 @@ void AutoInstallJava::follow(const Task::Ptr& task)
 
 bool AutoInstallJava::abort()
 {
-    return canAbort() && m_currentTask->abort();
+    if (const Task::Ptr task = std::exchange(m_currentTask, {})) {
+        task->disconnect(this); // a search for Java continues, as others may wait for it
+        task->abort();
+    }
+    return GameStep::abort();
 }
 
 QString AutoInstallJava::wantedName() const

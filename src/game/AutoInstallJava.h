@@ -23,7 +23,7 @@ class AutoInstallJava : public GameStep
 public:
     explicit AutoInstallJava(LaunchTask* parent, Net::Mode mode = Net::Mode::Online);
 
-    bool canAbort() const override { return m_currentTask && m_currentTask->canAbort(); }
+    bool canAbort() const override { return true; }
 
 public slots:
     bool abort() override;

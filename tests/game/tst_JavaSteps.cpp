@@ -441,6 +441,28 @@ private slots:
         QCOMPARE(m_server->hits("/jdk.zip"), 1);
     }
 
+    void abortsACheck()
+    {
+        m_game->set("JavaPath", FakeJava("java17", properties("17")).path());
+        prepare<CheckJava>().start();
+        QVERIFY(m_launch->abort());
+        QCOMPARE(m_launch->failReason(), "Aborted");
+    }
+
+    void abortsASearch()
+    {
+        m_game->set("AutomaticJavaDownload", false);
+        m_game->add("net.minecraft", {{"compatibleJavaMajors", QJsonArray{17}}});
+        const FakeJava java("java/a/bin/java", properties("17"));
+        prepare<AutoInstallJava>().start();
+        QVERIFY(m_launch->abort());
+        QCOMPARE(m_launch->failReason(), "Aborted");
+        QTRY_VERIFY(m_javas->isLoaded());
+        QCOMPARE(own("JavaPath"), "");
+        QCOMPARE(run<AutoInstallJava>(), "");
+        QCOMPARE(own("JavaPath"), java.path());
+    }
+
     void abortsADownload()
     {
         offerJava({21}, "archive");
