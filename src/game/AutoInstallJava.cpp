@@ -72,7 +72,7 @@ bool AutoInstallJava::takesJavaOfLastLaunch() const
 }
 
 /// Whether this is the Java of the last launch, which `takesJavaOfLastLaunch` has rejected. It may no longer start.
-bool AutoInstallJava::isDoubtful(const QString& path) const
+bool AutoInstallJava::isJavaOfLastLaunch(const QString& path) const
 {
     return m_instance->settings()->get("JavaPath").toString() == path;
 }
@@ -166,7 +166,7 @@ void AutoInstallJava::takeManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (isDoubtful(managedJava(name)))
+    if (isJavaOfLastLaunch(managedJava(name)))
         takeIfCompatible(managedJava(name));
     else if (QFileInfo::exists(managedJava(name)))
         setJavaPathFromPartial();
@@ -239,7 +239,8 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
-    if (QFileInfo::exists(managedJava(name)) && !isDoubtful(managedJava(name))) { // another launch has installed it
+    const bool isDamaged = isJavaOfLastLaunch(managedJava(name)); // as `takeManagedJava` has not chosen it
+    if (QFileInfo::exists(managedJava(name)) && !isDamaged) {     // another launch has installed it
         setJavaPathFromPartial();
         return;
     }

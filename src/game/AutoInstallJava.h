@@ -34,7 +34,7 @@ protected:
 
 private:
     bool takesJavaOfLastLaunch() const;
-    bool isDoubtful(const QString& path) const;
+    bool isJavaOfLastLaunch(const QString& path) const;
     void tryNextSource();
     void noJavaFits();
 

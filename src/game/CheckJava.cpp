@@ -50,12 +50,6 @@ void CheckJava::executeTask()
     m_javaChecker->start();
 }
 
-bool CheckJava::abort()
-{
-    m_javaChecker.reset(); // kills a Java that hangs
-    return GameStep::abort();
-}
-
 void CheckJava::reportMissingJava(const QString& path)
 {
     const bool isOverridden = m_instance->settings()->get("OverrideJavaLocation").toBool();

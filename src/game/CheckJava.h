@@ -16,11 +16,6 @@ public:
     /// Whether the instance's Java is still the program that was checked last.
     static bool isJavaUnchanged(MinecraftInstance& instance);
 
-    bool canAbort() const override { return true; }
-
-public slots:
-    bool abort() override;
-
 protected:
     void executeTask() override;
 

@@ -441,14 +441,6 @@ private slots:
         QCOMPARE(m_server->hits("/jdk.zip"), 1);
     }
 
-    void abortsACheck()
-    {
-        m_game->set("JavaPath", FakeJava("java17", properties("17")).path());
-        prepare<CheckJava>().start();
-        QVERIFY(m_launch->abort());
-        QCOMPARE(m_launch->failReason(), "Aborted");
-    }
-
     void abortsASearch()
     {
         m_game->set("AutomaticJavaDownload", false);
