@@ -97,7 +97,7 @@ public:
     QString siteBaseURL;
     QString gameServerAddress;
     QString playerFacesBaseURL;
-    /// Digests of the two programs that update the official pack, in lower-case hexadecimal.
+    /// Digests of the two programs that update the official pack, in lower-case hexadecimal, separated by spaces.
     QString packBootstrapSHA256;
     QString packInstallerSHA256;
 

@@ -3,6 +3,7 @@
 
 #include "core/BuildConfig.h"
 #include "core/DisabledName.h"
+#include "formats/FileHash.h"
 #include "resources/ManagedFiles.h"
 #include "ui/community/Bilingual.h"
 
@@ -52,8 +53,9 @@ QString TarnwickPack::verifyTools(const QString& gameRoot, bool french)
         {"packwiz-installer-bootstrap.jar", BuildConfig.packBootstrapSHA256},
         {"packwiz-installer.jar", BuildConfig.packInstallerSHA256},
     };
-    for (const auto& [name, digest] : tools) {
-        if (!ManagedFiles::fileMatchesHash(gameRoot + '/' + name, {{"type", "sha256"}, {"value", digest}}))
+    for (const auto& [name, digests] : tools) {
+        const QString digest = FileHash::of(gameRoot + '/' + name, FileHash::Sha256);
+        if (!digests.split(' ', Qt::SkipEmptyParts).contains(digest))
             return Bilingual(french)
                 .text("L'installateur officiel ne correspond pas aux empreintes attendues : %1",
                       "The official installer does not match the expected hashes: %1")

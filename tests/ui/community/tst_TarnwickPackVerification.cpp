@@ -173,6 +173,7 @@ private slots:
             return TarnwickPack::verifyTools(data.path(), false).section(": ", -1);
         };
         QCOMPARE(faultOf("bootstrap", "installer"), "");
+        QCOMPARE(faultOf("bootstrap", "next installer"), "");
         QCOMPARE(faultOf("other", "other"), "packwiz-installer-bootstrap.jar");
         QCOMPARE(faultOf("bootstrap", "other"), "packwiz-installer.jar");
     }
