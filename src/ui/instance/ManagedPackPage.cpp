@@ -13,6 +13,7 @@
 #include "ui/instance/PlatformPackPages.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QStyleFactory>
 #include <QUrlQuery>
 
@@ -222,8 +223,15 @@ void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const
     if (!self || !m_instance)
         return;
     openedImpl(); // shows the new version
-    if (!isAborted)
-        onUpdateTaskCompleted(succeeded, succeeded ? m_instance->getManagedPackVersionName() : versionName);
+    if (isAborted)
+        return;
+    const QString version = succeeded ? m_instance->getManagedPackVersionName() : versionName;
+    const auto tellResult = [=, this] { onUpdateTaskCompleted(succeeded, version); };
+    // The player first reads the reason or the warnings, which `runInstanceTask` has shown.
+    if (const auto* details = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+        connect(details, &QDialog::finished, this, tellResult);
+    else
+        tellResult();
 }
 
 void ManagedPackPage::onUpdateTaskCompleted(bool succeeded, const QString& version) const

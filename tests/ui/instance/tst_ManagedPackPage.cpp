@@ -107,17 +107,18 @@ class tst_ManagedPackPage : public QObject
     }
     QComboBox* versions() const { return find<QComboBox>("versionsComboBox"); }
     QPushButton* updateButton() const { return find<QPushButton>("updateButton"); }
-    /// Starts an update that fails. Returns the messages.
+    /// Starts an update that fails. Closes each message in front, and returns their texts.
     QStringList failToUpdate()
     {
         openModrinthPage();
-        MessageBoxAnswerer player;
-        player.expect("Error", QMessageBox::Ok);
-        player.expect("Update Failed", QMessageBox::Ok);
         if (QTest::qWaitFor([this] { return versions()->count() == 3; }))
             updateButton()->click();
-        const bool isOver = QTest::qWaitFor([&player] { return player.texts().size() == 2; });
-        return isOver ? player.texts() : QStringList();
+        QStringList texts;
+        while (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+            texts.append(box->text());
+            box->accept();
+        }
+        return texts;
     }
     QString changelog() const { return find<TextBrowser>("changelogTextBrowser")->toPlainText(); }
     QString textOf(const char* label) const { return find<QLabel>(label)->text(); }
