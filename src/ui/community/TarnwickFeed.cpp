@@ -144,7 +144,10 @@ void TarnwickFeed::setFrench(bool french)
         setAccessibleName("Gazette");
     else if (m_kind == "notice")
         setAccessibleName(text("Tableau d'affichage", "Notice board"));
-    if (isOther && !m_entries.isEmpty())
+    if (!isOther)
+        return;
+    dropRequests(); // the answers would be in the previous language
+    if (!m_entries.isEmpty())
         setEntries(std::exchange(m_entries, {}));
 }
 

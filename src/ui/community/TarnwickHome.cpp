@@ -137,9 +137,10 @@ void TarnwickHome::refreshFeeds()
 {
     const bool wasUnlocked = std::exchange(m_isUnlocked, communityUnlocked());
     for (TarnwickFeed* feed : findChildren<TarnwickFeed*>()) {
-        if (feed->isFrench() != m_isFrench)
+        const bool isOtherLanguage = feed->isFrench() != m_isFrench;
+        if (isOtherLanguage)
             feed->setFrench(m_isFrench);
-        if (m_isUnlocked && !wasUnlocked)
+        if (m_isUnlocked && (isOtherLanguage || !wasUnlocked))
             feed->reload();
     }
     for (QLabel* title : findChildren<QLabel*>()) {

@@ -20,5 +20,8 @@ void TarnwickNewsPage::openedImpl()
 
 void TarnwickNewsPage::setFrench(bool french)
 {
+    const bool changes = french != m_feed->isFrench();
     m_feed->setFrench(french);
+    if (changes && isOpen)
+        m_feed->reload(); // in the new language
 }

@@ -56,10 +56,12 @@ private slots:
     {
         m_server->on("/actualites", Answer("<article class=\"release-entry\"><a href='/wiki'>a</a></article>"));
         TarnwickNewsPage page;
-        page.openedImpl();
+        page.opened();
         auto* browser = page.findChild<QTextBrowser*>("feedContent-news");
         QTRY_COMPARE(browser->toPlainText().trimmed(), "a");
         QCOMPARE(m_server->lastRequest("/actualites").target, "/actualites?lang=fr");
+        page.setFrench(false);
+        QTRY_COMPARE(m_server->lastRequest("/actualites").target, "/actualites?lang=en");
 
         QSignalSpy links(&page, &TarnwickNewsPage::linkRequested);
         for (const char* link : {"/wiki?a=b", "https://tarnwick.test/x", "http://tarnwick.test/", "https://evil.test/",

@@ -233,6 +233,10 @@ private slots:
         QVERIFY(home.findChild<QWidget*>("communityHome")->isVisibleTo(&home));
         for (const char* feed : {"bulletin&lang=fr", "article&lang=fr&sort=recent", "notice&lang=fr"})
             QTRY_VERIFY(m_player->m_site.hits(LinkedPlayer::path("feed?kind=") + feed) > 0);
+
+        home.setState(false, true, false);
+        home.setState(false, true, true); // while the English posts are being loaded
+        QTRY_COMPARE(m_player->m_site.hits(LinkedPlayer::path("feed?kind=notice&lang=fr")), 2);
     }
 
     void readingTheProfileAgainLocksNothing()
