@@ -15,6 +15,7 @@
 #include "core/StringUtils.h"
 #include "core/UnsavedFiles.h"
 #include "instances/InstanceList.h"
+#include "ui/common/BacktabFilter.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/WheelFilter.h"
 #include "ui/instance/InstanceWindow.h"
@@ -93,6 +94,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
         QTimer::singleShot(0, this, [this] { leave(1); }); // queued, as the event loop does not run yet
         return;
     }
+    installEventFilter(new BacktabFilter(this));
     installEventFilter(new WheelFilter(this));
     if (qgetenv("XDG_CURRENT_DESKTOP") == "gamescope")
         installEventFilter(new ToolTipFilter(this));

@@ -1,8 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include "ui/common/BacktabFilter.h"
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/SeenByPlayer.h"
 #include "ui/common/SeenTimer.h"
+#include "ui/common/TextBrowser.h"
 #include "ui/common/ViewItemTextLayout.h"
 #include "ui/common/WheelFilter.h"
 
@@ -159,6 +161,37 @@ private slots:
         last->setFocus(Qt::BacktabFocusReason);
         QVERIFY(!last->visibleRegion().isEmpty());
         delete area; // deletes the focused control too
+    }
+
+    void leavesTextsThatBeginWithALink()
+    {
+        BacktabFilter filter;
+        qApp->installEventFilter(&filter);
+        const QString links = "<a href='a'>a</a> <a href='b'>b</a>";
+        QWidget window;
+        auto* before = new QCheckBox;
+        auto* label = new QLabel(links);
+        label->setTextInteractionFlags(Qt::TextBrowserInteraction);
+        auto* browser = new TextBrowser;
+        browser->setHtml(links);
+        auto* layout = new QVBoxLayout(&window);
+        for (QWidget* widget : std::initializer_list<QWidget*>{before, label, browser})
+            layout->addWidget(widget);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        browser->setFocus();
+        for (const char* link : {"b", "a"}) {
+            QTest::keyClick(browser, Qt::Key_Backtab);
+            QCOMPARE(browser->textCursor().selectedText(), link);
+        }
+        QTest::keyClick(browser, Qt::Key_Backtab);
+        QCOMPARE(window.focusWidget(), label);
+        for (const char* link : {"b", "a"}) {
+            QTest::keyClick(label, Qt::Key_Backtab);
+            QCOMPARE(label->selectedText(), link);
+        }
+        QTest::keyClick(label, Qt::Key_Backtab);
+        QCOMPARE(window.focusWidget(), before);
     }
 
     void scrollsPastControls()
