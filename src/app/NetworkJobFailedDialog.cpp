@@ -14,9 +14,11 @@
 
 namespace {
 
-/// The active window or, while the player is in another program, any main window.
+/// The dialog in front, the active window or, while the player is in another program, any main window.
 const QWidget* windowInUse()
 {
+    if (const QWidget* dialog = QApplication::activeModalWidget()) // the window manager may not have activated it yet
+        return dialog;
     if (const QWidget* active = QApplication::activeWindow())
         return active;
     const QWidgetList windows = QApplication::topLevelWidgets();

@@ -83,6 +83,7 @@ private slots:
         };
         QWidget window;
         window.show();
+        const QWidget* inFront = &window;
         const QScopedValueRollback restore(NetJob::s_openRetryWindow);
         NetJob::s_openRetryWindow = [&](NetJob& job) {
             auto* dialog = NetworkJobFailedDialog::openFor(job);
@@ -92,12 +93,17 @@ private slots:
             [&] { QCOMPARE(row->text(1), request->failReason()); }();
             const auto* retry = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Retry);
             [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // a retry would not help
-            [&] { QCOMPARE(dialog->windowHandle()->transientParent(), window.windowHandle()); }();
+            [&] { QCOMPARE(dialog->windowHandle()->transientParent(), inFront->windowHandle()); }();
             return dialog;
         };
         QVERIFY(run("/a", "Retry"));
+        QDialog progress(&window);
+        progress.setModal(true);
+        progress.show();
+        window.activateWindow(); // as if the window manager had not activated the dialog yet
+        inFront = &progress;
         QVERIFY(!run("/b", "Abort"));
-        QTRY_COMPARE(QApplication::topLevelWidgets(), QWidgetList{&window});
+        QTRY_COMPARE(QApplication::topLevelWidgets().size(), 2); // the window and `progress`
     }
 
     void saysWhatArrivedDamaged()
