@@ -1,8 +1,11 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/CheckUpdateTask.h"
 
+#include "core/AppServices.h"
 #include "core/InheritedText.h"
+#include "core/SettingsObject.h"
 #include "resources/Mod.h"
+#include "tasks/ConcurrentTask.h"
 
 CheckUpdateTask::CheckUpdateTask(const QList<ResourcePtr>& resources, const QList<Version>& gameVersions,
                                  const QList<ModPlatform::ModLoaderType>& loaders, ResourceFolderModel* folder)
@@ -40,6 +43,35 @@ void CheckUpdateTask::runStep(const Task::Ptr& task, const std::function<void()>
         next();
     });
     task->start();
+}
+
+void CheckUpdateTask::runAll(const QString& name, const QList<Net::JsonRequest::Ptr>& requests,
+                             const std::function<void(const QStringList& failures)>& next)
+{
+    const int width = std::max(1, AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
+    const auto all = makeShared<ConcurrentTask>(name, width);
+    for (const Net::JsonRequest::Ptr& request : requests) {
+        request->setAskRetry(false); // players see all failures together after the check
+        all->addTask(request);
+        connect(request.get(), &Task::finished, this, [this, width, asked = request.get(), queue = all.get()] {
+            m_unanswered = asked->statusCode() == 0 ? m_unanswered + 1 : 0;
+            if (m_unanswered >= width)
+                queue->clear();
+        });
+    }
+    connect(all.get(), &Task::progress, this, &Task::setProgress);
+    connect(all.get(), &Task::stepProgress, this, &CheckUpdateTask::propagateStepProgress);
+    connect(all.get(), &Task::details, this, &Task::setDetails);
+    runStep(all, [requests, next] {
+        QStringList failures;
+        QString reason;
+        for (const Net::JsonRequest::Ptr& request : requests) {
+            if (request->isFinished() && !request->wasSuccessful())
+                reason = request->failReason();
+            failures.append(request->wasSuccessful() ? QString() : reason);
+        }
+        next(failures);
+    });
 }
 
 ModPlatform::IndexedPack::Ptr CheckUpdateTask::createPack(const Installed& installed)

@@ -3,6 +3,7 @@
 
 #include "core/Version.h"
 #include "modplatform/VersionChoice.h"
+#include "net/JsonRequest.h"
 #include "resources/PackDependency.h"
 #include "resources/ResourceDownloadTask.h"
 
@@ -64,6 +65,10 @@ protected:
 
     /// Runs `task` and then calls `next`, unless this task is aborted before.
     void runStep(const Task::Ptr& task, const std::function<void()>& next);
+    /// Runs the requests in parallel. Calls `next` with the reason of each failure; it is empty where there was none.
+    /// Skips the rest when there are no more answers: hundreds of timeouts take hours.
+    void runAll(const QString& name, const QList<Net::JsonRequest::Ptr>& requests,
+                const std::function<void(const QStringList& failures)>& next);
     static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
     /// The criteria for choosing a version, which may be the installed one. If the installed file is missing, any
     /// version may replace it.
@@ -82,4 +87,5 @@ private:
     const QPointer<ResourceFolderModel> m_folder;
     QList<PackDependency::Ptr> m_dependencies;
     Task::Ptr m_currentTask;
+    int m_unanswered = 0; ///< the number of consecutive requests without an answer
 };

@@ -1,12 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/FlameCheckUpdate.h"
 
-#include "core/AppServices.h"
-#include "core/SettingsObject.h"
 #include "modplatform/FlameAPI.h"
 #include "modplatform/FlameMod.h"
 #include "resources/Resource.h"
-#include "tasks/ConcurrentTask.h"
 
 using ModPlatform::ResourceProvider;
 using Net::JsonRequest;
@@ -17,37 +14,13 @@ void FlameCheckUpdate::executeTask()
     QList<JsonRequest::Ptr> requests;
     for (const Installed& installed : std::as_const(m_installed))
         requests.append(requestFiles(installed));
-    runAll("Get latest versions", requests, [this, requests] {
-        QString reason;
-        for (qsizetype i = 0; i < requests.size(); ++i) {
-            if (!requests[i]->isFinished())
-                report(m_installed[i], reason);
-            else if (!requests[i]->wasSuccessful())
-                reason = requests[i]->failReason();
+    runAll("Get latest versions", requests, [this](const QStringList& failures) {
+        for (qsizetype i = 0; i < failures.size(); ++i) {
+            if (!failures[i].isEmpty())
+                report(m_installed[i], failures[i]);
         }
         requestDetails();
     });
-}
-
-/// Runs the requests, then `next`. Skips the rest when there are no more answers: hundreds of timeouts take hours.
-void FlameCheckUpdate::runAll(const QString& name, const QList<JsonRequest::Ptr>& requests,
-                              const std::function<void()>& next)
-{
-    const int width = std::max(1, AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
-    const auto all = makeShared<ConcurrentTask>(name, width);
-    for (const JsonRequest::Ptr& request : requests) {
-        request->setAskRetry(false); // players see all failures together after the check
-        all->addTask(request);
-        connect(request.get(), &Task::finished, this, [this, width, asked = request.get(), queue = all.get()] {
-            m_unanswered = asked->statusCode() == 0 ? m_unanswered + 1 : 0;
-            if (m_unanswered >= width)
-                queue->clear();
-        });
-    }
-    connect(all.get(), &Task::progress, this, &Task::setProgress);
-    connect(all.get(), &Task::stepProgress, this, &FlameCheckUpdate::propagateStepProgress);
-    connect(all.get(), &Task::details, this, &Task::setDetails);
-    runStep(all, next);
 }
 
 JsonRequest::Ptr FlameCheckUpdate::requestFiles(const Installed& installed)
@@ -56,8 +29,6 @@ JsonRequest::Ptr FlameCheckUpdate::requestFiles(const Installed& installed)
                              .getVersions({.pack = createPack(installed), .mcVersions = m_gameVersions});
     connect(request.get(), &Task::succeeded, this,
             [this, installed, asked = request.get()] { readFiles(installed, asked->takeAnswer()); });
-    connect(request.get(), &Task::failed, this,
-            [this, installed](const QString& reason) { report(installed, reason); });
     return request;
 }
 
@@ -89,7 +60,7 @@ void FlameCheckUpdate::requestDetails()
         requests.append(requestBlockedProjects());
     for (qsizetype i = 0; i < m_updates.size(); ++i)
         requests.append(requestChangelog(i));
-    runAll("Get changelogs", requests, [this] { finish(); });
+    runAll("Get changelogs", requests, [this](const QStringList&) { finish(); });
 }
 
 JsonRequest::Ptr FlameCheckUpdate::requestChangelog(qsizetype update)

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
 
 /// Asks CurseForge for the files of each project, and chooses the newest one that fits.
@@ -23,7 +22,6 @@ private:
         QString fileId;
     };
 
-    void runAll(const QString& name, const QList<Net::JsonRequest::Ptr>& requests, const std::function<void()>& next);
     Net::JsonRequest::Ptr requestFiles(const Installed& installed);
     void readFiles(const Installed& installed, const QJsonDocument& answer);
     void requestDetails();
@@ -32,5 +30,4 @@ private:
     void reportBlocked(const QJsonArray& projects);
 
     QList<Blocked> m_blocked;
-    int m_unanswered = 0; ///< the number of consecutive requests without an answer
 };

@@ -185,14 +185,22 @@ void ModrinthCheckUpdate::askForDates()
 
 void ModrinthCheckUpdate::askForVariants()
 {
-    const auto requests = makeShared<ConcurrentTask>(
-        "Get all versions", AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt());
+    QStringList hashes;
+    QList<Net::JsonRequest::Ptr> requests;
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
         const auto newest = chooseVersion(it->versions, it->wish);
-        if (newest && !isSameVariant(*newest, *it->wish.installed))
-            requests->addTask(requestAllVersions(it.key()));
+        if (!newest || isSameVersion(*newest, *it->wish.installed) || isSameVariant(*newest, *it->wish.installed))
+            continue;
+        hashes.append(it.key());
+        requests.append(requestAllVersions(it.key()));
     }
-    runStep(requests, [this] { chooseVersions(); });
+    runAll("Get all versions", requests, [this, hashes](const QStringList& failures) {
+        for (qsizetype i = 0; i < failures.size(); ++i) {
+            if (!failures[i].isEmpty())
+                report(m_lookups.take(hashes[i]).installed, failures[i]);
+        }
+        chooseVersions();
+    });
 }
 
 Net::JsonRequest::Ptr ModrinthCheckUpdate::requestAllVersions(const QString& hash)
@@ -204,21 +212,16 @@ Net::JsonRequest::Ptr ModrinthCheckUpdate::requestAllVersions(const QString& has
         if (check)
             check->m_lookups[hash].versions += all;
     };
-    const auto request =
-        ResourceAPI::of(ResourceProvider::Modrinth)
-            .getProjectVersions(
-                {.pack = createPack(installed),
-                 .mcVersions = m_gameVersions,
-                 .loaders = loaders & ModPlatform::DataPack ? std::optional(loaders) : std::nullopt,
-                 .resourceType = isMod ? ModPlatform::ResourceType::Mod : ModPlatform::ResourceType::ResourcePack,
-                 .includeChangelog = true,
-                 .instanceLoaders = loaders,
-                 .installed = wish.installed},
-                {.onSucceed = receive});
-    request->setAskRetry(false); // players see all failures together after the check
-    connect(request.get(), &Task::failed, this,
-            [this, hash](const QString& reason) { report(m_lookups.take(hash).installed, reason); });
-    return request;
+    return ResourceAPI::of(ResourceProvider::Modrinth)
+        .getProjectVersions(
+            {.pack = createPack(installed),
+             .mcVersions = m_gameVersions,
+             .loaders = loaders & ModPlatform::DataPack ? std::optional(loaders) : std::nullopt,
+             .resourceType = isMod ? ModPlatform::ResourceType::Mod : ModPlatform::ResourceType::ResourcePack,
+             .includeChangelog = true,
+             .instanceLoaders = loaders,
+             .installed = wish.installed},
+            {.onSucceed = receive});
 }
 
 void ModrinthCheckUpdate::chooseVersions()

@@ -1,7 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
-#include "net/JsonRequest.h"
 #include "resources/CheckUpdateTask.h"
 
 /// Requests the newest versions for the hashes of all files at once, for one loader after the other, and chooses from

@@ -258,9 +258,20 @@ private slots:
         QTEST(m_reports, "reports");
     }
 
+    void doesNotWaitForEachModWhenNothingAnswers_data()
+    {
+        QTest::addColumn<ResourceProvider>("provider");
+        QTest::addColumn<QList<QByteArray>>("paths");
+        QTest::newRow("curseforge") << CurseForge
+                                    << QList<QByteArray>{"/v1/mods/900102/files", "/v1/mods/900103/files"};
+        QTest::newRow("modrinth") << Modrinth
+                                  << QList<QByteArray>{"/v2/project/CoppLant/version", "/v2/project/TorchRai/version"};
+    }
     void doesNotWaitForEachModWhenNothingAnswers()
     {
-        install(CurseForge, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar"});
+        QFETCH(const ResourceProvider, provider);
+        QFETCH(const QList<QByteArray>, paths);
+        install(provider, {"copper-lanterns-1.4.0+fabric.jar", "torch-rain-0.3.jar"});
         const QStringList settings{"NumberOfConcurrentDownloads", "RequestTimeout"};
         for (const QString& id : settings)
             m_app.settings()->set(id, 1);
@@ -268,11 +279,16 @@ private slots:
             for (const QString& id : settings)
                 m_app.settings()->reset(id);
         });
-        const QList<QByteArray> paths{"/v1/mods/900102/files", "/v1/mods/900103/files"};
+        QStringList others; // Modrinth only needs one request for all mods, unless they may have variants
+        for (const Resource* mod : m_mods->allResources())
+            others << '"' + mod->metadata()->hash +
+                          "\": " + jsonVersion("fabric", "1", "2031", jsonFile("32x.jar", "1"));
+        m_server->on("/v2/version_files/update", Answer(('{' + others.join(',') + '}').toUtf8()));
         for (const QByteArray& path : paths)
             m_server->on(path, Answer::never());
-        QCOMPARE(check(CurseForge, "1.21.4", {Fabric}), QStringList());
-        const QString reason = ": api.curseforge.com did not answer in time.";
+        QCOMPARE(check(provider, "1.20.1", {Fabric}), QStringList());
+        const QString reason = QString(": api.%1.com did not answer in time.").arg(QTest::currentDataTag());
+        m_reports.sort();
         QCOMPARE(m_reports, QStringList({"Copper Lanterns" + reason, "Torch Rain" + reason}));
         QVERIFY(m_server->hits(paths[0]) == 0 || m_server->hits(paths[1]) == 0);
     }
