@@ -12,7 +12,6 @@
 #include "net/NetJob.h"
 #include "resources/ManagedFiles.h"
 #include "resources/Mod.h"
-#include "resources/ModUtils.h"
 #include "resources/PackFolderModels.h"
 #include "resources/SameResource.h"
 
@@ -89,14 +88,14 @@ public:
     // The steps. Each returns an error message, or an empty string.
     QString prepareRecord();
     QString waitForDisk() const;
-    QString install(const QHash<QString, ModDetails>& installedMods);
+    QString install(const ModNames& installedMods);
 
 private:
     QString find(const QString& fileName) const;
     V1::Mod recordOf(const QString& fileName) const;
     QString findRecorded(const QString& fileName) const;
     bool isSame(const QString& fileName) const;
-    QStringList findSameMods(const QHash<QString, ModDetails>& installedMods) const;
+    QStringList findSameMods(const ModNames& installedMods) const;
     QString findOldVersion(const QStringList& sameMods = {}) const;
     QString writeRecord();
     QString putInPlace(const QString& path);
@@ -152,21 +151,13 @@ bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
     return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
 }
 
-/// Finds the files of the downloaded mod, whatever their names and origins. Leaves out those with other mods that the
-/// download lacks.
-QStringList ResourceDownloadTask::Installation::findSameMods(const QHash<QString, ModDetails>& installedMods) const
+/// Finds the files of the downloaded mod, whatever their names and origins.
+QStringList ResourceDownloadTask::Installation::findSameMods(const ModNames& installedMods) const
 {
-    if (installedMods.isEmpty()) // such as in a folder of packs
-        return {};
-    Mod downloaded{QFileInfo(m_hiddenPath)};
-    ModUtils::process(downloaded);
-    const ModDetails& mod = downloaded.details();
-    const auto isThere = [&mod](const QString& id) { return mod.other_ids.contains(id); };
-    QStringList names;
-    for (const auto& [name, installed] : installedMods.asKeyValueRange()) {
-        if (installed.mod_id == mod.mod_id && std::ranges::all_of(installed.other_ids, isThere) && isSame(name))
-            names.append(name);
-    }
+    QStringList names = installedMods.values(QString()); // the list may still be reading them
+    for (const QString& id : modIdsIn(m_hiddenPath))
+        names += installedMods.values(id);
+    names.removeIf([this](const QString& name) { return !isSame(name); });
     return names;
 }
 
@@ -214,7 +205,7 @@ QString ResourceDownloadTask::Installation::waitForDisk() const
 }
 
 /// Moves the download into place, and deletes the file that it replaces.
-QString ResourceDownloadTask::Installation::install(const QHash<QString, ModDetails>& installedMods)
+QString ResourceDownloadTask::Installation::install(const ModNames& installedMods)
 {
     const QMutexLocker lock(&mutexFor(m_wantedName));
     // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
@@ -355,20 +346,20 @@ void ResourceDownloadTask::executeTask()
     download();
 }
 
-/// Returns the mods that the download may replace, by file name without ".disabled".
-QHash<QString, ModDetails> ResourceDownloadTask::installedMods() const
+/// Returns the mods that the download may replace.
+ResourceDownloadTask::ModNames ResourceDownloadTask::installedMods() const
 {
     const BaseInstance* const instance = m_folder->instance();
     const auto managed = instance ? ManagedFiles::ofOfficialPack(*instance) : std::nullopt;
-    QHash<QString, ModDetails> mods;
+    ModNames names;
     for (const Resource* resource : m_folder->installedResources()) {
         const auto* const mod = qobject_cast<const Mod*>(resource);
-        const bool isFile = mod && mod->type() != ResourceType::FOLDER;
-        const bool hasId = mod && mod->valid() && mod->mod_id() != "examplemod"; // left over from the template
-        if (isFile && hasId && !(managed && managed->isManaged(mod->fileInfo().absoluteFilePath())))
-            mods.insert(mod->enabledFileName(), mod->details());
+        if (!mod || mod->type() == ResourceType::FOLDER || mod->mod_id() == "examplemod") // the template's id
+            continue;
+        if (!managed || !managed->isManaged(mod->fileInfo().absoluteFilePath()))
+            names.insert(mod->details().mod_id, mod->enabledFileName());
     }
-    return mods;
+    return names;
 }
 
 /// Returns the reason why the download cannot succeed, or an empty string.

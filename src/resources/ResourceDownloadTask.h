@@ -2,7 +2,6 @@
 #pragma once
 
 #include "core/FileSystem.h"
-#include "resources/ModDetails.h"
 #include "resources/ResourceFolderModel.h"
 
 namespace Net {
@@ -53,9 +52,10 @@ protected:
 
 private:
     class Installation;
+    using ModNames = QMultiHash<QString, QString>; ///< without ".disabled", by the id of the first mod
 
     const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
-    QHash<QString, ModDetails> installedMods() const;
+    ModNames installedMods() const;
     QString findObstacle() const;
     /// Runs a step in parallel with the running ones. Calls `next` when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());

@@ -44,7 +44,7 @@ std::error_code copyOver(const QString& source, const QString& target, const Res
         return error;
     }
     const QString twin = switchedName(target);
-    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(target, twin) &&
+    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(twin, target) &&
         (FS::haveSameContent(target, twin) || !FS::trash(twin)))
         FS::deletePath(twin);
     const QString name = QFileInfo(target).fileName();

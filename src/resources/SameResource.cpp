@@ -8,24 +8,21 @@
 
 #include <QRegularExpression>
 
-namespace {
-
-/// The id of a mod. Empty for other files.
-QString modIdIn(const QString& path)
+QSet<QString> modIdsIn(const QString& path)
 {
     Mod mod{QFileInfo(path)};
     ModUtils::process(mod);
-    return mod.details().mod_id;
+    QStringList ids = mod.details().other_ids + QStringList(mod.details().mod_id);
+    ids.removeAll(QString());
+    return {ids.begin(), ids.end()};
 }
 
-} // namespace
-
-bool isSameResource(const QString& path, const QString& otherPath)
+bool isSameResource(const QString& oldPath, const QString& newPath)
 {
-    if (FS::haveSameContent(path, otherPath))
+    if (FS::haveSameContent(oldPath, newPath))
         return true;
-    const QString modId = modIdIn(path);
-    return !modId.isEmpty() && modId == modIdIn(otherPath);
+    const QSet<QString> mods = modIdsIn(oldPath);
+    return !mods.isEmpty() && modIdsIn(newPath).contains(mods);
 }
 
 QString freeFileName(const QString& fileName, const std::function<bool(const QString& name)>& isFree)

@@ -1,14 +1,19 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #pragma once
 
+#include <QSet>
 #include <QString>
 
 #include <functional>
 
 // Resolves name conflicts in a folder of resources. Works on any thread, and reads the files.
 
-/// Whether the files have the same content, or are mods with the same id, which the game only loads once.
-bool isSameResource(const QString& path, const QString& otherPath);
+/// The ids of all mods in a file. Empty for other files.
+QSet<QString> modIdsIn(const QString& path);
+
+/// Whether the new file can replace the old one: it has the same content, or all mods of the old file. The game only
+/// loads one mod with the same id.
+bool isSameResource(const QString& oldPath, const QString& newPath);
 
 /// Returns the name, or the first free one such as "1.20 (2).zip".
 QString freeFileName(const QString& fileName, const std::function<bool(const QString& name)>& isFree);

@@ -188,6 +188,8 @@ private slots:
             updated);
         row("several mods", {"its.jar: bundle 1"}, "new.jar: bundle 2", {"new.jar: bundle 2 < LanternL"});
         row("one of several mods", {"its.jar: bundle 1"}, "new.jar: mod 2", QStringList("its.jar: bundle 1") + updated);
+        row("one of several mods in a file of its name", {"new.jar: bundle 1"}, "new.jar: mod 2",
+            {"new (2).jar: mod 2 < LanternL", "new.jar: bundle 1"});
         row("other mods without an id", {"its.jar: template 1"}, "new.jar: template 2",
             {"its.jar: template 1", "new.jar: template 2 < LanternL"});
         row("something else of its title", {"its.jar: old < 900101"}, "new.jar: new",
