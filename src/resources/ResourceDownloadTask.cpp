@@ -166,7 +166,7 @@ QStringList ResourceDownloadTask::Installation::findSameMods(const ModNames& ins
 QString ResourceDownloadTask::Installation::findOldVersion(const QStringList& sameMods) const
 {
     QStringList names = sameMods;
-    for (const V1::Mod& record : m_known) {
+    for (const V1::Mod& record : m_isIndexed ? m_known : QList<V1::Mod>()) {
         const bool hasItsTitle = record.name.compare(m_project.name, Qt::CaseInsensitive) == 0;
         if (isOf(record, m_project) || (hasItsTitle && isSame(record.filename)))
             names.append(record.filename);
@@ -211,7 +211,7 @@ QString ResourceDownloadTask::Installation::install(const ModNames& installedMod
     // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
     const auto end = qScopeGuard([this] { m_announcement.reset(); });
     m_known = m_records.all();
-    if (m_isIndexed && !m_isUpdate)
+    if (!m_isUpdate)
         m_oldFileName = findOldVersion(findSameMods(installedMods));
     m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
         const bool isOldVersion = name == m_oldFileName || isOf(recordOf(name), m_project);
@@ -291,9 +291,8 @@ const Resource* ResourceDownloadTask::findOldVersion() const
 
 const Resource* ResourceDownloadTask::findNamesake() const
 {
-    return findInstalled([this](const Resource& it) {
-        return it.enabledFileName() == m_version.fileName || (m_isIndexed && isSimilar(it));
-    });
+    return findInstalled(
+        [this](const Resource& it) { return it.enabledFileName() == m_version.fileName || isSimilar(it); });
 }
 
 bool ResourceDownloadTask::isSimilar(const Resource& installed) const

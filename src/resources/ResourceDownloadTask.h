@@ -18,9 +18,10 @@ class ResourceDownloadTask : public Task
 public:
     using Ptr = shared_qobject_ptr<ResourceDownloadTask>;
 
-    /// Without `isIndexed`, no metadata is written, and older versions stay. `reason` is for the platforms' statistics:
-    /// "standalone" for the player's own choice, "dependency" or "update". With `oldFileName`, replaces that file, and
-    /// stays disabled if it was. Otherwise replaces the installed version of the project by an enabled file.
+    /// Without `isIndexed`, no metadata is written, and older versions stay unless they are the same mod. `reason` is
+    /// for the platforms' statistics: "standalone" for the player's own choice, "dependency" or "update". With
+    /// `oldFileName`, replaces that file, and stays disabled if it was. Otherwise replaces the installed version of the
+    /// project by an enabled file.
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
                          ResourceFolderModel* folder, bool isIndexed, const QString& reason,
                          const QString& oldFileName = {});

@@ -427,6 +427,12 @@ private slots:
         QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: old < LanternL"}));
         runToEnd(*createTask("old.jar", false)); // the old metadata would no longer be true
         QCOMPARE(files(), QStringList({"new.jar: new", "old.jar: new"}));
+
+        FS::write("mods/own.jar", contentNamed("mod 1"));
+        settle(*m_list);
+        offer(contentNamed("mod 2"));
+        runToEnd(*createTask("newest.jar", false)); // the game would not start with both
+        QCOMPARE(files(), QStringList({"new.jar: new", "newest.jar: mod 2", "old.jar: new"}));
     }
 
     void takesTheSettingsOfAShaderPackAlong()
