@@ -63,6 +63,7 @@ public:
         , m_indexPath(folder.indexDir().path())
         , m_records(m_indexPath)
         , m_project(project)
+        , m_managed(folder.instance() ? ManagedFiles::ofOfficialPack(*folder.instance()) : std::nullopt)
         , m_isIndexed(isIndexed)
         , m_isUpdate(!oldFileName.isEmpty())
         , m_wantedName(version.fileName)
@@ -88,14 +89,14 @@ public:
     // The steps. Each returns an error message, or an empty string.
     QString prepareRecord();
     QString waitForDisk() const;
-    QString install(const ModNames& installedMods);
+    QString install(const ModIds& listedIds);
 
 private:
     QString find(const QString& fileName) const;
     V1::Mod recordOf(const QString& fileName) const;
     QString findRecorded(const QString& fileName) const;
     bool isSame(const QString& fileName) const;
-    QStringList findSameMods(const ModNames& installedMods) const;
+    QStringList findSameMods(const ModIds& listedIds) const;
     QString findOldVersion(const QStringList& sameMods = {}) const;
     QString writeRecord();
     QString putInPlace(const QString& path);
@@ -104,6 +105,7 @@ private:
     const QString m_indexPath;
     const ResourceRecords m_records;
     const ModPlatform::IndexedPack m_project;
+    const std::optional<ManagedFiles> m_managed; ///< never replaced
     const bool m_isIndexed;
     const bool m_isUpdate; ///< whether a given file is replaced
     const QString m_wantedName;
@@ -151,13 +153,21 @@ bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
     return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
 }
 
-/// Finds the files of the downloaded mod, whatever their names and origins.
-QStringList ResourceDownloadTask::Installation::findSameMods(const ModNames& installedMods) const
+/// Finds the files of the downloaded mod, whatever their names and origins. Only reads files that the list has not
+/// read.
+QStringList ResourceDownloadTask::Installation::findSameMods(const ModIds& listedIds) const
 {
-    QStringList names = installedMods.values(QString()); // the list may still be reading them
-    for (const QString& id : modIdsIn(m_hiddenPath))
-        names += installedMods.values(id);
-    names.removeIf([this](const QString& name) { return !isSame(name); });
+    const QSet<QString> ids = modIdsIn(m_hiddenPath);
+    QStringList names;
+    for (const QString& file : ids.isEmpty() ? QStringList() : m_folder.entryList(QDir::Files)) {
+        const QString path = m_folder.filePath(file);
+        const QString id = listedIds.value(enabledName(file));
+        if ((!id.isEmpty() && !ids.contains(id)) || (m_managed && m_managed->isManaged(path)))
+            continue;
+        const QSet<QString> oldIds = modIdsIn(path);
+        if (!oldIds.isEmpty() && ids.contains(oldIds))
+            names.append(enabledName(file));
+    }
     return names;
 }
 
@@ -205,14 +215,17 @@ QString ResourceDownloadTask::Installation::waitForDisk() const
 }
 
 /// Moves the download into place, and deletes the file that it replaces.
-QString ResourceDownloadTask::Installation::install(const ModNames& installedMods)
+QString ResourceDownloadTask::Installation::install(const ModIds& listedIds)
 {
+    // An abort would end the comparison of files early, and leave the old version beside the new one.
+    const QScopedValueRollback<const IsAborted*> notAborted(currentIsAborted, nullptr);
     const QMutexLocker lock(&mutexFor(m_wantedName));
     // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
     const auto end = qScopeGuard([this] { m_announcement.reset(); });
     m_known = m_records.all();
-    if (!m_isUpdate)
-        m_oldFileName = findOldVersion(findSameMods(installedMods));
+    const QString missingFile = find(m_oldFileName).isEmpty() ? m_oldFileName : QString();
+    if (!m_isUpdate || !missingFile.isEmpty())
+        m_oldFileName = findOldVersion(findSameMods(listedIds));
     m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
         const bool isOldVersion = name == m_oldFileName || isOf(recordOf(name), m_project);
         return find(name).isEmpty() || (isOldVersion && findRecorded(name) == find(name)) || isSame(name);
@@ -227,6 +240,8 @@ QString ResourceDownloadTask::Installation::install(const ModNames& installedMod
     if (const QString failure = putInPlace(path); !failure.isEmpty())
         return failure;
 
+    if (!missingFile.isEmpty() && missingFile != fileName())
+        m_records.remove(missingFile);
     for (const QString& name : {oldFile, namesake}) {
         const QString oldPath = m_folder.filePath(name);
         std::error_code error;
@@ -345,20 +360,14 @@ void ResourceDownloadTask::executeTask()
     download();
 }
 
-/// Returns the mods that the download may replace.
-ResourceDownloadTask::ModNames ResourceDownloadTask::installedMods() const
+ResourceDownloadTask::ModIds ResourceDownloadTask::listedIds() const
 {
-    const BaseInstance* const instance = m_folder->instance();
-    const auto managed = instance ? ManagedFiles::ofOfficialPack(*instance) : std::nullopt;
-    ModNames names;
+    ModIds ids;
     for (const Resource* resource : m_folder->installedResources()) {
-        const auto* const mod = qobject_cast<const Mod*>(resource);
-        if (!mod || mod->type() == ResourceType::FOLDER || mod->mod_id() == "examplemod") // the template's id
-            continue;
-        if (!managed || !managed->isManaged(mod->fileInfo().absoluteFilePath()))
-            names.insert(mod->details().mod_id, mod->enabledFileName());
+        if (const auto* const mod = qobject_cast<const Mod*>(resource))
+            ids.insert(mod->enabledFileName(), mod->details().mod_id);
     }
-    return names;
+    return ids;
 }
 
 /// Returns the reason why the download cannot succeed, or an empty string.
@@ -419,9 +428,9 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
 /// Installs the file. An abort only takes effect before the first change.
 void ResourceDownloadTask::install()
 {
-    const auto install = [files = m_installation, mods = installedMods()](const IsAborted& isAborted) {
+    const auto install = [files = m_installation, ids = listedIds()](const IsAborted& isAborted) {
         const QString failure = files->waitForDisk();
-        return !failure.isEmpty() || isAborted() ? failure : files->install(mods);
+        return !failure.isEmpty() || isAborted() ? failure : files->install(ids);
     };
     runStep(makeShared<FallibleTask>(install), &ResourceDownloadTask::finish);
 }

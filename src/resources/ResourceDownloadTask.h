@@ -53,10 +53,10 @@ protected:
 
 private:
     class Installation;
-    using ModNames = QMultiHash<QString, QString>; ///< without ".disabled", by the id of the first mod
+    using ModIds = QHash<QString, QString>; ///< the id of the first mod in a file, by its name without ".disabled"
 
     const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
-    ModNames installedMods() const;
+    ModIds listedIds() const;
     QString findObstacle() const;
     /// Runs a step in parallel with the running ones. Calls `next` when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());

@@ -14,6 +14,7 @@ QSet<QString> modIdsIn(const QString& path)
     ModUtils::process(mod);
     QStringList ids = mod.details().other_ids + QStringList(mod.details().mod_id);
     ids.removeAll(QString());
+    ids.removeAll("examplemod"); // left over from the template of many mods
     return {ids.begin(), ids.end()};
 }
 

@@ -59,7 +59,7 @@ class tst_ResourceDownloadTask : public QObject
     }
 
     // Files are written as "name: content", or as "name: content < project" with metadata, which can end in " < title".
-    // Ids of CurseForge's projects are numbers. "mod 1" and "mod 2" are versions of one mod.
+    // Ids of CurseForge's projects are numbers. "mod 1" and "mod 2" are versions of one mod. "gone" stands for no file.
 
     static QStringList partsOf(const QString& file) { return file.split(QRegularExpression(": | < ")); }
 
@@ -78,7 +78,8 @@ class tst_ResourceDownloadTask : public QObject
     {
         for (const QString& file : files) {
             const QStringList parts = partsOf(file);
-            FS::write("mods/" + parts[0], contentNamed(parts[1]));
+            if (parts[1] != "gone")
+                FS::write("mods/" + parts[0], contentNamed(parts[1]));
             if (parts.size() < 3)
                 continue;
             ResourceRecords::Record record = recordNamed("record " + parts[0], QString(parts[0]).remove(".disabled"));
@@ -192,6 +193,8 @@ private slots:
             {"new (2).jar: mod 2 < LanternL", "new.jar: bundle 1"});
         row("other mods without an id", {"its.jar: template 1"}, "new.jar: template 2",
             {"its.jar: template 1", "new.jar: template 2 < LanternL"});
+        row("update of a file that was renamed", {"its.jar: mod 1", "old.jar: gone < LanternL"},
+            "new.jar: mod 2 < old.jar", updated);
         row("something else of its title", {"its.jar: old < 900101"}, "new.jar: new",
             {"its.jar: old < 900101", "new.jar: new < LanternL"});
     }
@@ -202,8 +205,6 @@ private slots:
         install(before);
         const QStringList parts = partsOf(download);
         offer(contentNamed(parts[1]));
-        if (m_newFile.startsWith("PK")) // the list knows the ids of mods
-            settle(*m_list);
         const auto task = createTask(parts[0], true, parts.value(2));
         runToEnd(*task);
         QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
