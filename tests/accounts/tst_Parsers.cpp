@@ -197,7 +197,7 @@ private slots:
         undated["IssueInstant"] = "yesterday";
         auto unclaimed = xboxReply({});
         unclaimed.remove("DisplayClaims");
-        QTest::newRow("no JSON") << xbox << QByteArray("<html>") << "Failed to parse response: illegal value";
+        QTest::newRow("no JSON") << xbox << QByteArray("no JSON") << "Failed to parse response: illegal value";
         QTest::newRow("date") << xbox << toText(undated) << "User IssueInstant is not a timestamp";
         QTest::newRow("no claims") << xbox << toText(unclaimed) << "Missing xui claims array";
         QTest::newRow("no user") << xbox << toText(xboxReply({})) << "Missing uhs";

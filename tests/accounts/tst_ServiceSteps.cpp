@@ -214,7 +214,7 @@ private slots:
         number("2148916238", "according to " + link("help.minecraft.net", "/hc/en-us/articles/4408968616077") + '.');
         number("6443883529", "unrecognized error(s):\n\n6443883529"); // its lower 32 bits are 2148916233
         number("\"2148916233\"", "XErr element is missing from Mojang authorization error response.");
-        QTest::newRow("no JSON") << QByteArray("<html>")
+        QTest::newRow("no JSON") << QByteArray("no JSON")
                                  << "Cannot parse Mojang authorization error response as JSON: illegal value";
     }
 

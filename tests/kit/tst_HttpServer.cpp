@@ -168,7 +168,8 @@ private slots:
         server.on("/silent", Answer::never());
         QNetworkRequest request(server.url("/silent"));
         request.setTransferTimeout(50);
-        QCOMPARE(finished(m_network.get(request))->error(), QNetworkReply::OperationCanceledError);
+        const auto error = finished(m_network.get(request))->error();
+        QVERIFY(error == QNetworkReply::OperationCanceledError || error == QNetworkReply::TimeoutError); // Qt 6.11
         QCOMPARE(server.hits("/silent"), 1);
     }
 

@@ -40,7 +40,7 @@ private slots:
         row("a list", {say(R"([1, 2])")}, 0);
 
         row("other packet", {say("{}", 0x1f)}, -1, "Packet ID doesn't match expected value (0x00 vs 0x1f)");
-        row("no JSON", {say("hello")}, -1, "illegal value");
+        row("no JSON", {say("no JSON")}, -1, "illegal value");
         row("deep JSON", {say(QByteArray(100'000, '['))}, -1, "too deeply nested document");
         row("hangs up", {}, -1, "Socket disconnected: The remote host closed the connection");
         row("hangs up within the answer", {good.chopped(1)}, -1,

@@ -49,7 +49,7 @@ private slots:
         QTest::newRow("no file") << QByteArray()
                                  << "Unable to open the version file net.minecraftforge.json: No such file or "
                                     "directory.";
-        QTest::newRow("first line") << QByteArray("x")
+        QTest::newRow("first line") << QByteArray("no")
                                     << "Unable to process the version file net.minecraftforge.json: illegal value at "
                                        "line 1 column 1.";
         QTest::newRow("third line") << QByteArray("{\n  \"uid\": \"a\",\n  \"name\": x\n}")

@@ -64,7 +64,7 @@ private slots:
         const auto pack = [](const QByteArray& rest) {
             return R"({"manifestType": "minecraftModpack", "manifestVersion": )" + rest + '}';
         };
-        QTest::newRow("other text") << QByteArray("PK") << "Document: Error parsing JSON: illegal value";
+        QTest::newRow("other text") << QByteArray("no JSON") << "Document: Error parsing JSON: illegal value";
         QTest::newRow("other type") << QByteArray(R"({"manifestType": "MinecraftModpack"})")
                                     << "Not a modpack manifest!";
         QTest::newRow("newer") << pack("2") << "Unknown manifest version (2)";

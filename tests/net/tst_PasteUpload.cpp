@@ -98,7 +98,7 @@ private slots:
         row("key", DocumentStore, Answer(R"({"key": "abc"})"), "%1/abc");
         row("key of another type", DocumentStore, Answer(R"({"key": 5})"), "", malformed);
         row("no object", DocumentStore, Answer("[]"), "", malformed);
-        row("no JSON", DocumentStore, Answer("<html>"), "",
+        row("no JSON", DocumentStore, Answer("no JSON"), "",
             "Failed to parse response from hst.sh server: expected JSON but got an invalid response. "
             "Error: illegal value");
 
