@@ -71,12 +71,6 @@ bool AutoInstallJava::takesJavaOfLastLaunch() const
            (majors.contains(m_instance->getJavaVersion().major()) && CheckJava::isJavaUnchanged(*m_instance));
 }
 
-/// Whether this is the Java of the last launch, which `takesJavaOfLastLaunch` has rejected. It may no longer start.
-bool AutoInstallJava::isJavaOfLastLaunch(const QString& path) const
-{
-    return m_instance->settings()->get("JavaPath").toString() == path;
-}
-
 void AutoInstallJava::tryNextSource()
 {
     if (m_sources.isEmpty())
@@ -166,12 +160,12 @@ void AutoInstallJava::takeManagedJava()
                           "what installation of Java should be used. Using the default Java path."));
         return;
     }
-    if (isJavaOfLastLaunch(managedJava(name)))
-        takeIfCompatible(managedJava(name));
-    else if (QFileInfo::exists(managedJava(name)))
-        setJavaPathFromPartial();
+    const QFileInfo java(managedJava(name));
+    m_rejectedJavaTime = java.metadataChangeTime();
+    if (java.exists() && compatibleMajors().isEmpty())
+        setJavaPath(java.filePath());
     else
-        tryNextSource();
+        takeIfCompatible(java.filePath());
 }
 
 void AutoInstallJava::downloadManagedJava()
@@ -239,8 +233,7 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
-    const bool isDamaged = isJavaOfLastLaunch(managedJava(name)); // as `takeManagedJava` has not chosen it
-    if (QFileInfo::exists(managedJava(name)) && !isDamaged) {     // another launch has installed it
+    if (QFileInfo(managedJava(name)).metadataChangeTime() > m_rejectedJavaTime) { // another launch has installed it
         setJavaPathFromPartial();
         return;
     }

@@ -4,6 +4,8 @@
 #include "game/GameStep.h"
 #include "net/Mode.h"
 
+#include <QDateTime>
+
 #include <optional>
 
 namespace Meta {
@@ -34,7 +36,6 @@ protected:
 
 private:
     bool takesJavaOfLastLaunch() const;
-    bool isJavaOfLastLaunch(const QString& path) const;
     void tryNextSource();
     void noJavaFits();
 
@@ -64,6 +65,8 @@ private:
     const Net::Mode m_mode;
     QList<Source> m_sources; ///< the ones not tried yet, in order
     Task::Ptr m_currentTask;
+    /// When the managed Java that was not chosen had last changed. Invalid when there was none.
+    QDateTime m_rejectedJavaTime;
     qsizetype m_majorIndex = 0;             ///< of the next major version to try
     std::optional<QString> m_downloadFault; ///< the error message of the last failed download
     const QString m_supportedArchitecture;

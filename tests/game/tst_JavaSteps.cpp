@@ -347,15 +347,21 @@ private slots:
         QCOMPARE(own("JavaPath"), m_game->path("java/jre/bin/java"));
     }
 
-    void replacesARuntimeThatNoLongerStarts()
+    void replacesARuntimeThatDoesNotStart()
     {
         offerJava({21}, "archive");
         m_server->on("/jdk.zip", Answer(archiveOf({{"jdk/bin/java", "x"}})));
-        const FakeJava broken("java/jre/bin/java", {}, 1);
+        const QString path = FakeJava("java/jre/bin/java", {}, 1).path();
+        const auto replace = [path] { const FakeJava byAnotherLaunch(path, properties("21")); };
+        connect(m_game->services().network(), &QNetworkAccessManager::finished, this, replace,
+                Qt::SingleShotConnection);
         QCOMPARE(run<AutoInstallJava>(), "");
-        QCOMPARE(run<CheckJava>(), "Could not start java!");
+        QVERIFY(FS::read(path).contains("java.version=21"));
+
+        const FakeJava brokenAgain(path, {}, 1);
+        own("OverrideJavaLocation", false);
         QCOMPARE(run<AutoInstallJava>(), "");
-        QCOMPARE(FS::read(broken.path()), "x");
+        QCOMPARE(FS::read(path), "x");
     }
 
     void takesWhatIsThereWithoutANetwork_data()
