@@ -5,6 +5,7 @@
 #include "core/FileSystem.h"
 #include "core/Json.h"
 #include "modplatform/RecordReading.h"
+#include "modplatform/VersionChoice.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -105,14 +106,18 @@ qsizetype findVariant(const QJsonArray& files, const IndexedVersion& installed, 
         name.replace(installed.versionNumber, versionNumber);
     const QString variant = variantName(installed.fileName, installed.versionNumber);
     QList<qsizetype> alike;
+    QList<qsizetype> similar; // may differ in numbers without a dot, which can be sizes
     for (qsizetype i = 0; i < files.size(); ++i) {
         const QString other = files[i]["filename"].toString();
         if (other == name)
             return i;
         if (variantName(other, versionNumber) == variant)
             alike.append(i);
+        if (isSameVariant(other, installed.fileName))
+            similar.append(i);
     }
-    return alike.size() == 1 ? alike.first() : -1;
+    const QList<qsizetype>& found = alike.isEmpty() ? similar : alike;
+    return found.size() == 1 ? found.first() : -1;
 }
 
 void readHash(IndexedVersion& version, const QJsonObject& hashes, const QString& preferredType)

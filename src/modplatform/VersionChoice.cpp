@@ -184,9 +184,9 @@ std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& version
     return candidates.isEmpty() ? *installed : *std::ranges::max_element(candidates, {}, quality)->first;
 }
 
-bool isSameVariant(const IndexedVersion& one, const IndexedVersion& other)
+bool isSameVariant(const QString& fileName, const QString& other)
 {
-    return splitFileName(one.fileName).first == splitFileName(other.fileName).first;
+    return splitFileName(fileName).first == splitFileName(other).first;
 }
 
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other)

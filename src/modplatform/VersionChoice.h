@@ -25,7 +25,7 @@ struct VersionWish
 std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish);
 
 /// Whether the file names differ only in their version numbers. If not, these may be different variants.
-bool isSameVariant(const IndexedVersion& one, const IndexedVersion& other);
+bool isSameVariant(const QString& fileName, const QString& other);
 
 /// Whether both have the same id or hash: a version can have several files, and some files are uploaded twice.
 bool isSameVersion(const IndexedVersion& one, const IndexedVersion& other);

@@ -189,7 +189,8 @@ void ModrinthCheckUpdate::askForVariants()
     QList<Net::JsonRequest::Ptr> requests;
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
         const auto newest = chooseVersion(it->versions, it->wish);
-        if (!newest || isSameVersion(*newest, *it->wish.installed) || isSameVariant(*newest, *it->wish.installed))
+        if (!newest || isSameVersion(*newest, *it->wish.installed) ||
+            ModPlatform::isSameVariant(newest->fileName, it->wish.installed->fileName))
             continue;
         hashes.append(it.key());
         requests.append(requestAllVersions(it.key()));

@@ -155,6 +155,7 @@ private slots:
         row("the next one in its colour", {"red-2.0", "blue-2.0"}, "blue-1.9", {}, "blue-2.0");
         row("the colour is gone", {"red-2.0", "blue-2.0"}, "green-1.9", {}, "red-2.0");
         row("numbered otherwise than its version", {"64x v7.1", "32x v7.1"}, "32x v7.0", {}, "32x v7.1");
+        row("with a note", {"Pack 2.0 16x hotfix", "Pack 2.0 32x hotfix"}, "Pack 1.9 32x", {}, "Pack 2.0 32x hotfix");
         row("for its game", {"a-1.21-2.0", "a-1.20-2.0"}, "a-1.20-1.9", {}, "a-1.20-2.0");
         row("for one of several other games", {"a-1.21-2.0", "a-1.20-2.0"}, "a-1.19-1.9", {}, "a-1.21-2.0");
         const QStringList all{"a-fabric-2.0", "a-forge-2.0", "a-neoforge-2.0"};
