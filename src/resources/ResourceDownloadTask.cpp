@@ -153,8 +153,8 @@ bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
     return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
 }
 
-/// Finds the files of the downloaded mod, whatever their names and origins. Only reads files that the list has not
-/// read.
+/// Finds the files of the downloaded mod, whatever their names and origins. Does not read those that the list knows to
+/// be other mods.
 QStringList ResourceDownloadTask::Installation::findSameMods(const ModIds& listedIds) const
 {
     const QSet<QString> ids = modIdsIn(m_hiddenPath);
