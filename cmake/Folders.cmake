@@ -1,5 +1,5 @@
 # Each folder of src/ is one library: static in a release, shared for editing and tests, so that tests stay small. A
-# folder may include only what it links: the test "layers" reads LAYERS and fails on any other #include.
+# folder may include only what it links: the test "forbidden_includes" reads LAYERS and fails on others.
 
 set_property(GLOBAL PROPERTY LAYERS "")
 
