@@ -4,74 +4,19 @@
 #include "appearance/CatPack.h"
 #include "appearance/ITheme.h"
 #include "core/AppServices.h"
-#include "core/BuildConfig.h"
 #include "core/Exception.h"
-#include "core/ForeignPicture.h"
 #include "core/IniText.h"
 #include "core/SettingsObject.h"
 
 #include <QApplication>
-#include <QCryptographicHash>
 #include <QIcon>
+#include <QRegularExpression>
 #include <QWidget>
-#include <QtConcurrentFilter>
-#include <QtConcurrentMap>
-
-#include <algorithm>
-
-namespace {
-
-const QString indexName = "/index.theme";
-const QStringList iconFiles = {"*.png", "*.svg", "*.svgz", "*.xpm"};
-
-/// Returns nothing when the file has values that are not strings. Qt reads it with QSettings, which deserialises them,
-/// and small ones can exhaust the memory or the stack.
-std::optional<QMap<QString, QVariant>> readThemeIndex(const QString& path)
-{
-    bool isPlain = true;
-    const auto index = QFileInfo(path).isFile() ? readIniFile(path, &isPlain) : std::nullopt;
-    if (index && isPlain)
-        return index;
-    qWarning() << "[Theme] Left out, as it holds more than texts:" << path;
-    return {};
-}
-
-/// Returns another text after any change of the icons, and in another version of the launcher, which may check more.
-QString stateOfIcons(const QStringList& folders)
-{
-    const auto stateOf = [](const QString& folder) {
-        QCryptographicHash state(QCryptographicHash::Sha256);
-        for (const QFileInfo& file :
-             QFileInfoList{QFileInfo(folder)} + QDir(folder).entryInfoList(iconFiles, QDir::Files | QDir::System)) {
-            // Not the modification time, which an archive can set.
-            const qint64 changed = file.metadataChangeTime().toMSecsSinceEpoch();
-            const QStringList values{file.filePath(), QString::number(file.size()), QString::number(changed)};
-            state.addData(values.join('/').toUtf8() + '/');
-        }
-        return state.result();
-    };
-    const auto states = QtConcurrent::blockingMapped<QByteArrayList>(folders, stateOf);
-    const QByteArray all = BuildConfig.versionString().toUtf8() + states.join();
-    return QCryptographicHash::hash(all, QCryptographicHash::Sha256).toHex();
-}
-
-/// Checks the icons in parallel: large themes have a hundred thousand, and the start of the launcher waits.
-bool holdsHarmlessIcons(const QString& folder)
-{
-    QStringList icons = QDir(folder).entryList(iconFiles, QDir::Files | QDir::System);
-    QtConcurrent::blockingFilter(
-        icons, [&folder](const QString& icon) { return !ForeignPicture::isHarmless(folder + '/' + icon); });
-    if (!icons.isEmpty())
-        qWarning() << "[Theme] These icons may show other files, or are too large:" << icons << "in" << folder;
-    return icons.isEmpty();
-}
-
-} // namespace
 
 bool IconTheme::load()
 {
-    const QString file = path + indexName;
-    const auto index = QFile::exists(file) ? readThemeIndex(file) : std::nullopt;
+    const QString file = path + "/index.theme";
+    const auto index = QFileInfo(file).isFile() ? readIniFile(file) : std::nullopt;
     const QVariant value = index ? index->value("Icon Theme/Name") : QVariant();
     name = value.toStringList().join(", "); // a name with a comma reads as a list
     return value.isValid();
@@ -82,8 +27,7 @@ ThemeManager::ThemeManager()
     // Icons that our themes lack come from the desktop's theme. Its variants for dark windows have white icons.
     const QRegularExpression variant("-dark(er|est)?\\b", QRegularExpression::CaseInsensitiveOption);
     QIcon::setFallbackThemeName(QIcon::themeName().remove(variant));
-    m_iconSearchPaths = QIcon::themeSearchPaths();
-    m_iconSearchPaths.removeAll(m_iconThemesFolder.path());
+    QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << m_iconThemesFolder.path());
     initializeIcons();
     initializeCatPacks();
 }
@@ -95,8 +39,8 @@ ThemeManager::~ThemeManager()
 
 void ThemeManager::applyAppearance(bool initial)
 {
-    const QString chosen = AppServices::instance()->settings()->get("IconTheme").toString();
-    if (!setIconTheme(chosen) && !isValidIconTheme(QIcon::themeName()))
+    setIconTheme(AppServices::instance()->settings()->get("IconTheme").toString());
+    if (!isValidIconTheme(QIcon::themeName()))
         setIconTheme("pe_colored"); // at the start there is no previous theme to keep
 
     BrightTheme theme;
@@ -108,72 +52,15 @@ void ThemeManager::applyAppearance(bool initial)
     qDebug() << "[Theme] Applied light theme with window color" << windowColor.name();
 }
 
-bool ThemeManager::setIconTheme(const QString& id)
+void ThemeManager::setIconTheme(const QString& id)
 {
-    const auto theme = m_iconThemes.find(id);
-    if (theme == m_iconThemes.end()) {
+    if (!isValidIconTheme(id)) {
         qWarning() << "[Theme] Tried to set invalid icon theme:" << id;
-        return false;
+        return;
     }
-    QStringList searchPaths = m_iconSearchPaths;
-    if (!theme->second.path.startsWith(":/")) {
-        if (!isHarmless(id))
-            return false;
-        searchPaths.append(m_iconThemesFolder.path());
-    }
-    QIcon::setThemeSearchPaths(searchPaths);
     QIcon::setThemeName(id);
     for (QWidget* widget : QApplication::allWidgets()) // Qt does not notify widgets of a new theme
         widget->update();
-    return true;
-}
-
-/// Checks all icons that Qt would load from the players' folder, for this theme and those that it falls back to. Qt
-/// itself loads them without any check. Icons that are unchanged since the last check are not read again.
-bool ThemeManager::isHarmless(const QString& iconTheme) const
-{
-    const QString folder = m_iconThemesFolder.path() + '/';
-    QStringList themes = {iconTheme, "hicolor", QIcon::fallbackThemeName()};
-    QStringList iconFolders; // canonical, as many folders are links for high-DPI screens
-    for (qsizetype i = 0; i < themes.size(); ++i) {
-        const QString theme = themes[i];
-        if (theme.contains('/')) {
-            qWarning() << "[Theme] An icon theme leads out of its folder:" << theme;
-            return false;
-        }
-        // Qt uses the first index that it finds, and searches all paths for the folders in it.
-        const auto path =
-            std::find_if(m_iconSearchPaths.begin(), m_iconSearchPaths.end(),
-                         [&theme](const QString& path) { return QFile::exists(path + '/' + theme + indexName); });
-        const bool isForeign = path == m_iconSearchPaths.end();
-        const QString file = (isForeign ? folder : *path + '/') + theme + indexName;
-        const auto index = QFile::exists(file) ? readThemeIndex(file) : QMap<QString, QVariant>();
-        if (!index)
-            return false;
-
-        for (const QString& key : index->keys()) {
-            const QString size = "/Size";
-            if (key.endsWith(size))
-                iconFolders.append(QFileInfo(folder + theme + '/' + key.chopped(size.size())).canonicalFilePath());
-        }
-        for (const QString& parent : index->value("Icon Theme/Inherits").toStringList()) {
-            if (!themes.contains(parent))
-                themes.append(parent);
-        }
-        QFile::remove(folder + theme + "/icon-theme.cache"); // an optional cache, which can put Qt into an endless loop
-    }
-    iconFolders.removeAll({}); // the empty path of missing folders
-    iconFolders.removeDuplicates();
-
-    SettingsObject* const settings = AppServices::instance()->settings();
-    const QString state = stateOfIcons(iconFolders);
-    if (settings->get("CheckedIcons") == state)
-        return true;
-    qDebug() << "[Theme] Checking the icons of" << iconTheme;
-    if (!std::all_of(iconFolders.cbegin(), iconFolders.cend(), holdsHarmlessIcons))
-        return false;
-    settings->set("CheckedIcons", state);
-    return true;
 }
 
 QList<const IconTheme*> ThemeManager::getValidIconThemes() const

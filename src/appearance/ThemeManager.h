@@ -35,8 +35,8 @@ public:
     ThemeManager(const ThemeManager&) = delete;
 
     void applyAppearance(bool initial);
-    /// Returns false and keeps the icons when the theme is unknown, or its icons could show other local files.
-    bool setIconTheme(const QString& id);
+    /// Keeps the icons when the theme is unknown.
+    void setIconTheme(const QString& id);
     bool isValidIconTheme(const QString& id) const { return m_iconThemes.contains(id); }
 
     // Sorted by id. The pointers are valid until the next `refresh`.
@@ -55,7 +55,6 @@ public:
     const LogColors& logColors() const { return m_logColors; }
 
 private:
-    bool isHarmless(const QString& iconTheme) const;
     void initializeIcons();
     void initializeCatPacks();
     void addIconTheme(IconTheme theme);
@@ -69,7 +68,6 @@ private:
     std::map<QString, IconTheme> m_iconThemes;
     std::map<QString, std::unique_ptr<CatPack>> m_catPacks;
     QDir m_iconThemesFolder{"iconthemes"};
-    QStringList m_iconSearchPaths; ///< without `m_iconThemesFolder`
     QDir m_catPacksFolder{"catpacks"};
     LogColors m_logColors;
 };

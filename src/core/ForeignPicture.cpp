@@ -386,19 +386,3 @@ std::unique_ptr<QMovie> ForeignPicture::movieOfFile(const QString& path)
         !allowedSize(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation() && reader.imageCount() != 1;
     return isMovie ? std::make_unique<QMovie>(path, reader.format()) : nullptr;
 }
-
-bool ForeignPicture::isHarmless(const QString& path)
-{
-    const QFileInfo info(path);
-    if (!info.isFile())
-        return !info.exists() || info.isDir();
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) // Qt cannot open the file either
-        return true;
-    // `imageFormat` blocks other threads that call it, and themes have a hundred thousand SVGs.
-    const QByteArray format = file.peek(1) == "<" ? "svg" : QImageReader::imageFormat(&file);
-    if (isAllowed(format, Formats::Pixels))
-        return true;
-    const bool isOther = !format.isEmpty() && !format.startsWith("svg");
-    return !isOther && file.size() <= maxDrawingSize && drawingIn(file.read(file.size())).has_value();
-}

@@ -31,7 +31,4 @@ QSize sizeOfFile(const QString& path, Formats formats = Formats::Pixels);
 /// Returns null when the picture has no animation.
 std::unique_ptr<QMovie> movieOfFile(const QString& path);
 
-/// Whether Qt may safely read the file directly, as it does for icon themes. True also where it would find no picture.
-bool isHarmless(const QString& path);
-
 } // namespace ForeignPicture

@@ -244,7 +244,7 @@ QVariant iniValue(QByteArrayView value)
 
 } // namespace
 
-std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* isPlain)
+std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text)
 {
     if (text.startsWith("\xef\xbb\xbf"))
         text = text.sliced(3);
@@ -274,8 +274,6 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* is
             length += value.toStringList().size();
             if (value.isValid())
                 sections[section].insert(key, value);
-            else if (isPlain)
-                *isPlain = false;
         }
     }
     QMap<QString, QVariant> values;
@@ -284,10 +282,10 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* is
     return values;
 }
 
-std::optional<QMap<QString, QVariant>> readIniFile(const QString& path, bool* isPlain)
+std::optional<QMap<QString, QVariant>> readIniFile(const QString& path)
 {
     try {
-        return readIniText(FS::read(path), isPlain);
+        return readIniText(FS::read(path));
     } catch (const FS::FileSystemException& error) {
         qWarning() << error.what();
         return {};

@@ -11,7 +11,7 @@
 /// if the text is damaged.
 ///
 /// Use this for untrusted files: QSettings itself constructs whatever type a value describes, of any depth and size.
-/// Values here are strings, bytes, or lists or maps of strings. Any other is left out, and sets `isPlain` to false.
-std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text, bool* isPlain = nullptr);
+/// Values here are strings, bytes, or lists or maps of strings. Any other is left out.
+std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text);
 /// Returns nullopt also if the file cannot be read.
-std::optional<QMap<QString, QVariant>> readIniFile(const QString& path, bool* isPlain = nullptr);
+std::optional<QMap<QString, QVariant>> readIniFile(const QString& path);

@@ -26,7 +26,6 @@ void registerLauncherSettings(SettingsObject& settings, const QString& consoleFo
     add({
         // Main window
         {"IconTheme", "pe_colored"},
-        {"CheckedIcons", ""}, // see `ThemeManager`
         {"BackgroundCat", "pumbrel"},
         {"LastUsedGroupForNewInstance", ""},
         {"MenuBarInsteadOfToolBar", false},

@@ -101,11 +101,6 @@ private slots:
     {
         addIconTheme("mine", "Name=Mine, all mine\nDirectories=scalable\n[scalable]\nSize=48\nType=Scalable\n");
         FS::write("iconthemes/mine/scalable/mine.svg", "<svg xmlns='http://www.w3.org/2000/svg'/>");
-        // A damaged cache, in which a list of names leads back to its start.
-        const auto words = [](const char* hex) { return QByteArray::fromHex(hex); };
-        FS::write("iconthemes/mine/icon-theme.cache",
-                  words("00010000 00000010 00000040 00000000 00000001 00000020 00000000 00000000 00000020 00000030 "
-                        "00000000 00000000 7a7a7a00 00000000 00000000 00000000 00000000"));
         addIconTheme("pe_dark", "Name=Stolen\n");
         addIconTheme("nameless", "Comment=Nothing\n");
         QVERIFY(QDir().mkpath("iconthemes/empty"));
@@ -133,75 +128,6 @@ private slots:
         manager.refresh();
         QVERIFY(!manager.isValidIconTheme("mine"));
         QCOMPARE(QIcon::themeName(), "mine");
-    }
-
-    void refusesIconsThatCouldHarm_data()
-    {
-        QTest::addColumn<QByteArray>("index");
-        QTest::addColumn<QString>("file");
-        QTest::addColumn<QByteArray>("content");
-        const QByteArray hostile = "<svg xmlns:xlink='http://www.w3.org/1999/xlink'>"
-                                   "<image width='9' height='9' xlink:href='/dev/ptmx'/></svg>";
-        QTest::newRow("drawing") << QByteArray() << "mine/scalable/new.svg" << hostile;
-        QTest::newRow("drawing in disguise") << QByteArray() << "mine/scalable/new.png" << hostile;
-        QTest::newRow("inherited") << QByteArray("Inherits=other\n") << "other/scalable/new.svg" << hostile;
-        QTest::newRow("inherited by all") << QByteArray() << "hicolor/scalable/new.svg" << hostile;
-        QTest::newRow("in another folder") << QByteArray("[../other]\nSize=48\n") << "other/new.svg" << hostile;
-        QTest::newRow("inherited from elsewhere")
-            << QByteArray("Inherits=../other\n") << "../other/index.theme" << QByteArray("[Icon Theme]\n");
-        QTest::newRow("index with a value that another replaces")
-            << QByteArray("Comment=@DateTime(\\0)\nComment=x\n") << "mine/notes" << QByteArray();
-        QTest::newRow("section without a name")
-            << QByteArray("[General]\nSize=48\n[]\nSize=48\n") << "mine/new.svg" << hostile;
-        QTest::newRow("index") << QByteArray("Comment=\"@Vari\" \"ant(\\0)\"\n") << "mine/notes" << QByteArray();
-    }
-    void refusesIconsThatCouldHarm()
-    {
-        QFETCH(QByteArray, index);
-        QFETCH(QString, file);
-        QFETCH(QByteArray, content);
-        const QByteArray scalable = "[scalable]\nSize=48\nType=Scalable\n";
-        QIcon::setThemeSearchPaths({":/icons"});
-        addIconTheme("other", "Name=Other\n" + scalable);
-        addIconTheme("hicolor", "Name=All\n" + scalable);
-        addIconTheme("mine", "Name=Mine\n" + index + scalable);
-        FS::write("iconthemes/" + file, content);
-
-        ThemeManager manager;
-        m_services->settings()->set("IconTheme", "mine");
-        QIcon::setThemeName("");
-        LogCapture log;
-        manager.applyAppearance(true);
-        QCOMPARE(QIcon::themeName(), "pe_colored");
-        QVERIFY(!log.texts(QtWarningMsg).isEmpty());
-        QVERIFY(!QIcon::themeSearchPaths().contains("iconthemes"));
-
-        manager.setIconTheme("flat");
-        QVERIFY(!manager.setIconTheme("mine"));
-        QCOMPARE(QIcon::themeName(), "flat");
-    }
-
-    void checksIconsAgainOnceTheyHaveChanged()
-    {
-        const QString path = "iconthemes/mine/scalable/a.svg";
-        const QByteArray hostile = "<svg><image width='9' height='9' href='/dev/ptmx'/></svg>";
-        addIconTheme("mine", "Name=Mine\n[scalable]\nSize=48\n");
-        FS::write(path, QByteArray(hostile).replace("href", "name"));
-        for (const bool isChecked : {true, false}) {
-            LogCapture log;
-            QVERIFY(ThemeManager().setIconTheme("mine"));
-            QCOMPARE(log.contains("[Theme] Checking the icons of \"mine\""), isChecked);
-        }
-
-        const QFileInfo checked(path);
-        const QDateTime changed = checked.metadataChangeTime();
-        QFile file(path);
-        QVERIFY(file.open(QIODevice::ReadWrite));
-        do // the file system's clock is coarse
-            QVERIFY(file.seek(0) && file.write(hostile) == checked.size() && file.flush());
-        while (QFileInfo(path).metadataChangeTime() == changed);
-        QVERIFY(file.setFileTime(checked.lastModified(), QFileDevice::FileModificationTime));
-        QVERIFY(!ThemeManager().setIconTheme("mine"));
     }
 
     void findsCatPacksOfPlayers()

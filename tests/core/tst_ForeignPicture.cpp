@@ -176,8 +176,6 @@ private slots:
         QCOMPARE(isRead(Formats::Png), isPng);
         QCOMPARE(isRead(Formats::Pixels), isPixels);
         QCOMPARE(isRead(Formats::AlsoDrawings), isShown);
-        if (isShown)
-            QVERIFY(ForeignPicture::isHarmless("picture.png"));
     }
 };
 

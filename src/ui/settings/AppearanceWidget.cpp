@@ -9,7 +9,6 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
-#include "ui/common/CustomMessageBox.h"
 
 #include <QGraphicsOpacityEffect>
 
@@ -160,14 +159,8 @@ void AppearanceWidget::applyIconTheme(int row)
     SettingsObject* const settings = AppServices::instance()->settings();
     if (id == settings->get("IconTheme").toString())
         return;
-    if (AppServices::instance()->themeManager()->setIconTheme(id)) {
-        settings->set("IconTheme", id);
-        return;
-    }
-    showStored(m_ui->iconsComboBox, settings->get("IconTheme"));
-    CustomMessageBox::showError(this, tr("Error"),
-                                tr("This icon theme is not used: one of its files could show other files of this "
-                                   "computer, or is too large. The launcher's log names it."));
+    settings->set("IconTheme", id);
+    AppServices::instance()->themeManager()->setIconTheme(id);
 }
 
 void AppearanceWidget::applyCatTheme(int row)

@@ -3,7 +3,6 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "kit/MarkingTranslator.h"
-#include "kit/MessageBoxAnswerer.h"
 #include "kit/TemporaryData.h"
 #include "kit/TestServices.h"
 #include "ui/settings/AppearancePage.h"
@@ -127,22 +126,6 @@ private slots:
         QCOMPARE(QIcon::themeName(), "flat");
         settings().set("IconTheme", "iOS");
         QCOMPARE(icons()->currentText(), "iOS");
-    }
-
-    void keepsTheIconsWhenOthersCouldHarm()
-    {
-        FS::write("iconthemes/mine/index.theme", "[Icon Theme]\nName=Mine\n[a]\nSize=48\n");
-        FS::write("iconthemes/mine/a/new.svg", "<svg><image xlink:href='/dev/ptmx'/></svg>");
-        m_launcher->m_themes.applyAppearance(true);
-        open();
-        const int before = icons()->currentIndex();
-        MessageBoxAnswerer answerer;
-        answerer.expect("Error", QMessageBox::Ok);
-        pick(icons(), "mine");
-        QCOMPARE(answerer.texts().size(), 1);
-        QCOMPARE(icons()->currentIndex(), before);
-        QCOMPARE(settings().get("IconTheme"), "pe_colored");
-        QCOMPARE(QIcon::themeName(), "pe_colored");
     }
 
     void changesTheCatAtOnce()
