@@ -6,6 +6,7 @@
 #include "core/IniText.h"
 #include "launch/LogModel.h"
 
+#include <QLoggingCategory>
 #include <QMutex>
 #include <QStandardPaths>
 

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "appearance/POTranslator.h"
 
+#include <QCoreApplication>
 #include <QDebug>
 #include <QFile>
 #include <QHash>

@@ -6,6 +6,7 @@
 #include "instances/InstanceGroups.h"
 
 #include <QAbstractListModel>
+#include <QFileInfo>
 #include <QHash>
 #include <QTimer>
 

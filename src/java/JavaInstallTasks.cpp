@@ -13,6 +13,7 @@
 #include "net/Sinks.h"
 #include "tasks/SharedTask.h"
 
+#include <QCoreApplication>
 #include <QJsonDocument>
 #include <QJsonObject>
 

@@ -2,6 +2,7 @@
 #include "launch/ServerSteps.h"
 
 #include <QHostAddress>
+#include <QTimer>
 
 LookupServerAddress::LookupServerAddress(LaunchTask* parent) : LaunchStep(parent)
 {

@@ -5,6 +5,7 @@
 #include "modpacks/BlockedMod.h"
 #include "tasks/Task.h"
 
+#include <QFileInfo>
 #include <QMap>
 
 /// Finds blocked files in the folders to which players download them. Files with a similar name are hashed, and each is

@@ -17,6 +17,8 @@
 #include "modplatform/Override.h"
 #include "modplatform/ResourceRecords.h"
 
+#include <QJsonArray>
+
 namespace {
 
 /// An author whose name is part of the names of many packs.

@@ -15,6 +15,8 @@
 #include "tasks/RunToEnd.h"
 #include "tasks/WorkerTask.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 /// Returns the job's error message, with the URL of the failed file if the message lacks that.

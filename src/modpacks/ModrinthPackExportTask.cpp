@@ -9,6 +9,7 @@
 #include "resources/Mod.h"
 #include "tasks/WorkerTask.h"
 
+#include <QJsonArray>
 #include <QRegularExpression>
 
 namespace {

@@ -3,6 +3,8 @@
 
 #include "modpacks/ModpackTask.h"
 
+#include <QCoreApplication>
+
 namespace BWRZip {
 class ArchiveReader;
 }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "modplatform/ProjectSearch.h"
 
+#include <QJsonArray>
 #include <QPointer>
 
 #include <utility>

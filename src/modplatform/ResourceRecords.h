@@ -3,6 +3,8 @@
 
 #include "modplatform/Packwiz.h"
 
+#include <QDir>
+
 #include <memory>
 
 /// The metadata files ("records") of a folder of resources, which tell from which project each file comes.

@@ -5,6 +5,8 @@
 #include "core/BuildConfig.h"
 #include "net/MetaCacheSink.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QNetworkAccessManager>
 
 namespace Net {

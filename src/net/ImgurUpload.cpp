@@ -7,6 +7,8 @@
 #include "net/Sinks.h"
 
 #include <QHttpMultiPart>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QNetworkAccessManager>
 
 namespace {

@@ -6,6 +6,7 @@
 #include "net/NetLogging.h"
 
 #include <QNetworkReply>
+#include <QRegularExpression>
 
 namespace Net {
 

@@ -5,6 +5,9 @@
 #include "net/Sinks.h"
 
 #include <QHttpMultiPart>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QNetworkAccessManager>
 
 namespace {

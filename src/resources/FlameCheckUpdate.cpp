@@ -5,6 +5,8 @@
 #include "modplatform/FlameMod.h"
 #include "resources/Resource.h"
 
+#include <QJsonArray>
+
 using ModPlatform::ResourceProvider;
 using Net::JsonRequest;
 

@@ -4,6 +4,7 @@
 #include "core/Json.h"
 #include "kit/LogCapture.h"
 
+#include <QLoggingCategory>
 #include <QTest>
 #include <QTimeZone>
 

@@ -5,6 +5,7 @@
 #include "kit/TemporaryData.h"
 #include "launch/LogModel.h"
 
+#include <QLoggingCategory>
 #include <QProcess>
 #include <QTest>
 

@@ -7,6 +7,7 @@
 #include "kit/ScriptedTask.h"
 #include "kit/TestGame.h"
 
+#include <QJsonArray>
 #include <QTest>
 
 namespace {

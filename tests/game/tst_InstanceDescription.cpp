@@ -3,6 +3,7 @@
 #include "kit/TestGame.h"
 #include "launch/MinecraftTarget.h"
 
+#include <QJsonArray>
 #include <QSignalSpy>
 #include <QTest>
 

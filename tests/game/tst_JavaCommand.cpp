@@ -3,6 +3,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TestGame.h"
 
+#include <QJsonArray>
 #include <QStandardPaths>
 #include <QTest>
 

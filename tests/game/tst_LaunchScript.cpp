@@ -4,6 +4,7 @@
 #include "kit/TestGame.h"
 #include "launch/MinecraftTarget.h"
 
+#include <QJsonArray>
 #include <QMainWindow>
 #include <QScreen>
 #include <QTest>

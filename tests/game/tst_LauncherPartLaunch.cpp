@@ -11,6 +11,7 @@
 #include "tasks/RunToEnd.h"
 
 #include <QApplication>
+#include <QJsonArray>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWidget>

@@ -10,6 +10,7 @@
 #include "meta/Version.h"
 
 #include <QAbstractItemModelTester>
+#include <QJsonArray>
 #include <QSortFilterProxyModel>
 #include <QTest>
 

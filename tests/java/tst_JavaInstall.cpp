@@ -3,6 +3,7 @@
 
 #include "meta/JavaMetadata.h"
 
+#include <QJsonObject>
 #include <QTest>
 
 class tst_JavaInstall : public QObject

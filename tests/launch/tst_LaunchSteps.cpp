@@ -7,6 +7,7 @@
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 /// Longer than a DNS label may be, so that no query leaves this machine.

@@ -18,6 +18,7 @@
 #include "tasks/RunToEnd.h"
 
 #include <QCryptographicHash>
+#include <QTest>
 
 using ModPlatform::ResourceProvider;
 

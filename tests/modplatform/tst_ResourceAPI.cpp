@@ -8,6 +8,7 @@
 #include "kit/HttpServer.h"
 #include "kit/TestServices.h"
 
+#include <QJsonArray>
 #include <QTest>
 
 using namespace ModPlatform;

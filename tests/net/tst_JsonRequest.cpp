@@ -12,6 +12,7 @@
 #include "kit/LogCapture.h"
 #include "kit/TestServices.h"
 
+#include <QJsonArray>
 #include <QSignalSpy>
 #include <QTest>
 

@@ -14,6 +14,8 @@
 #include "tasks/ConcurrentTask.h"
 #include "tasks/RunToEnd.h"
 
+#include <QJsonArray>
+
 using ModPlatform::ResourceProvider;
 
 class tst_EnsureMetadataTask : public QObject

@@ -4,6 +4,7 @@
 #include "ui/common/PlainToolTips.h"
 
 #include <QAbstractItemView>
+#include <QEvent>
 #include <QScreen>
 #include <QStyleOptionComboBox>
 

@@ -8,6 +8,7 @@
 #include "ui/common/WindowState.h"
 
 #include <QAbstractItemView>
+#include <QCoreApplication>
 #include <QMenu>
 
 void ToolBarPage::setUp(WideBar* bar, QAbstractItemView* list)

@@ -6,6 +6,7 @@
 #include "ui/instance/ToolBarPage.h"
 
 #include <QDateTime>
+#include <QFileInfo>
 
 #include <memory>
 

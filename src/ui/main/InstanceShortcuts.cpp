@@ -10,6 +10,8 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/FileDialogs.h"
 
+#include <QCoreApplication>
+
 namespace ShortcutUtils {
 
 namespace {

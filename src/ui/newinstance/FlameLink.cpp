@@ -10,6 +10,7 @@
 #include "ui/common/CustomMessageBox.h"
 #include "ui/common/RunWithProgress.h"
 
+#include <QCoreApplication>
 #include <QUrlQuery>
 
 namespace {

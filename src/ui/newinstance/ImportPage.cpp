@@ -10,6 +10,7 @@
 #include "ui/newinstance/NewInstanceDialog.h"
 #include "ui/newinstance/UrlValidator.h"
 
+#include <QFileInfo>
 #include <QMimeDatabase>
 
 using namespace std::chrono_literals;

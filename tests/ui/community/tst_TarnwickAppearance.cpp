@@ -1,7 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/TarnwickAppearance.h"
 
+#include <QGuiApplication>
 #include <QPalette>
+#include <QTest>
 #include <QWidget>
 
 namespace {

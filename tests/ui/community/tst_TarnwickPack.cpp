@@ -21,6 +21,7 @@
 #include <QNetworkProxy>
 #include <QPlainTextEdit>
 #include <QStandardPaths>
+#include <QTest>
 #include <QWidget>
 
 #include <csignal>

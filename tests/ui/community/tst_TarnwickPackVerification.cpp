@@ -6,6 +6,7 @@
 #include "ui/community/TarnwickPack.h"
 
 #include <QCryptographicHash>
+#include <QTest>
 
 namespace {
 

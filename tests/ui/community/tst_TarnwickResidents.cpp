@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 #include <QLabel>
 #include <QScopedValueRollback>
+#include <QTest>
 
 using namespace std::chrono_literals;
 

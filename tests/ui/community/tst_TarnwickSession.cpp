@@ -12,6 +12,8 @@
 #include <QCryptographicHash>
 #include <QNetworkProxy>
 #include <QNetworkReply>
+#include <QSignalSpy>
+#include <QTest>
 
 namespace {
 

@@ -1,6 +1,9 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/TarnwickSite.h"
 
+#include <QObject>
+#include <QTest>
+
 class tst_TarnwickSite : public QObject
 {
     Q_OBJECT

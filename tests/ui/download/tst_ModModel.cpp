@@ -10,6 +10,7 @@
 #include "kit/WriteRecord.h"
 #include "resources/ModFolderModel.h"
 
+#include <QJsonArray>
 #include <QTest>
 
 using namespace ModPlatform;

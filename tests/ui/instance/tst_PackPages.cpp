@@ -10,6 +10,7 @@
 #include "ui/common/PageContainer.h"
 #include "ui/settings/GenericPageProvider.h"
 
+#include <QJsonArray>
 #include <QLabel>
 #include <QTest>
 

@@ -19,6 +19,7 @@
 #include <QDesktopServices>
 #include <QFileDialog>
 #include <QGuiApplication>
+#include <QJsonArray>
 #include <QLineEdit>
 #include <QTest>
 #include <QTreeView>
