@@ -163,7 +163,7 @@ Comparison launchGame(const QDir&)
     writeFile(script.fileName(), text.toUtf8());
     const QStringList classPath =
         QStringList{AppServices::instance()->getJarPath("VozErovur.jar")} + instance.getClassPath();
-    const QStringList arguments = Platform::gameJavaArguments(instance.javaArguments()) +
+    const QStringList arguments = Platform::filterJavaArguments(instance.javaArguments()) +
                                   QStringList{"-cp", classPath.join(':'), "org.vidaveridaduze.EntryPoint"};
     return {
         .tool = "java",

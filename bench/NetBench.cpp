@@ -157,7 +157,7 @@ extern "C" int fdatasync(int file)
 Comparison downloadAssets(const QDir& input)
 {
     return download(input, 2'000, Net::NetRequest::SkipSync, [](NetJob& job) {
-        job.expectSmallFiles();
+        job.increaseConcurrency();
         runToEnd(job);
     });
 }

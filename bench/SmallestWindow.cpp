@@ -2,7 +2,7 @@
 #include <QApplication>
 #include <QWidget>
 
-/// The least that the start of a program with a window takes.
+/// Shows an empty window, as the baseline for the time that a program takes to start.
 int main(int argc, char** argv)
 {
     QApplication app(argc, argv);

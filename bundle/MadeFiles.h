@@ -27,7 +27,7 @@ inline void writeFile(const QString& path, const QByteArray& content)
         throw Error{path + ": " + file.errorString()};
 }
 
-inline QDomDocument readDrawing(const QString& path)
+inline QDomDocument readSvg(const QString& path)
 {
     QDomDocument result;
     if (!result.setContent(readFile(path)))

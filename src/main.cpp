@@ -6,10 +6,10 @@
 
 int main(int argc, char** argv)
 {
-    Application::answerWithoutDisplay(argc, argv);
+    Application::printHelpOrVersion(argc, argv);
 
     if (!BuildConfig.siteBaseURL.isEmpty()) // only a launcher with a site needs a web view
-        TarnwickSitePage::prepareWebView();
+        TarnwickSitePage::loadWebViewLibrary();
     Application app(argc, argv);
     switch (app.status()) {
     case Application::StartingUp:

@@ -11,8 +11,8 @@
 //   detail   a stroke on top of a shape
 //   dot      a small filled form on top of a shape
 //
-// A color from the table below can follow, and "colored" or "plain" for elements of only those themes: colored themes
-// paint forms over one another, in plain themes no form hides another. The class of the drawing itself is its
+// A color from the table below can follow, and "colored" or "plain" for an element that only those themes have. In
+// colored themes, forms cover one another. In plain themes, they do not. The class of the root element is the icon's
 // leading color. Attributes that an element already has are kept.
 //
 // Files in fixed/ look the same in all themes. A PNG there is pixel art, and is enlarged without smoothing.
@@ -220,7 +220,7 @@ void addGradients(QDomElement root)
 
 QByteArray draw(const QString& path, const Theme& theme)
 {
-    QDomDocument document = readDrawing(path);
+    QDomDocument document = readSvg(path);
     QDomElement root = document.documentElement();
     const Painter painter(theme, root.attribute("class"));
     painter.paintAll(root);

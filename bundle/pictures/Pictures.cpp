@@ -32,7 +32,7 @@ QList<QDomElement> parts(const QDomDocument& drawing)
 
 QDomDocument framed(const QDomDocument& drawing, const QString& frame)
 {
-    QDomDocument result = readDrawing(frame);
+    QDomDocument result = readSvg(frame);
     const QList<QDomElement> given = parts(drawing);
     for (QDomElement& place : parts(result)) {
         const QString name = place.attribute("class");
@@ -132,7 +132,7 @@ void addInstanceIcon(const QString& name, QDomDocument drawing, MadeFiles& outpu
 void makeInstanceIcons(const QString& source, MadeFiles& output)
 {
     for (const QFileInfo& file : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
-        const QDomDocument drawing = readDrawing(file.filePath());
+        const QDomDocument drawing = readSvg(file.filePath());
         const QString frame = drawing.documentElement().attribute("class");
         addInstanceIcon(file.baseName(),
                         frame.isEmpty() ? drawing : framed(drawing, source + "/frames/" + frame + ".svg"), output);
@@ -168,9 +168,9 @@ void makeBackgrounds(const QString& source, MadeFiles& output)
         }
     };
     for (const QFileInfo& figure : QDir(source).entryInfoList({"*.svg"}, QDir::Files)) {
-        add(figure.baseName(), {}, readDrawing(figure.filePath()));
+        add(figure.baseName(), {}, readSvg(figure.filePath()));
         for (const QFileInfo& season : QDir(source + "/seasons").entryInfoList({"*.svg"}, QDir::Files))
-            add(figure.baseName(), '-' + season.baseName(), framed(readDrawing(season.filePath()), figure.filePath()));
+            add(figure.baseName(), '-' + season.baseName(), framed(readSvg(season.filePath()), figure.filePath()));
     }
 }
 
@@ -179,7 +179,7 @@ void makeDesktopIcons(const QString& emblem, const QString& target, const QStrin
 {
     for (const int size : {16, 32, 48, 64, 128, 256})
         writeFile(target + '/' + fixedFolder(size) + "/apps/" + name + ".png",
-                  png(paint(readDrawing(emblem), {size, size})));
+                  png(paint(readSvg(emblem), {size, size})));
     writeFile(target + "/scalable/apps/" + name + ".svg", readFile(emblem));
 }
 
@@ -196,9 +196,9 @@ int main(int, char** argv)
             throw Error{"Qt cannot read SVG pictures, so the launcher would have no icons. Install Qt's plugins for "
                         "SVG (since Debian 13: qt6-svg-plugins)."};
         MadeFiles output(argv[2], "pictures", "/");
-        output.add("tarnwick/icon.png", png(paint(readDrawing(emblem), {128, 128})));
-        output.add("tarnwick/wordmark.png", png(paint(readDrawing(source + "/pictures/wordmark.svg"), {800, 160})));
-        addInstanceIcon("korvellauncher", readDrawing(emblem), output);
+        output.add("tarnwick/icon.png", png(paint(readSvg(emblem), {128, 128})));
+        output.add("tarnwick/wordmark.png", png(paint(readSvg(source + "/pictures/wordmark.svg"), {800, 160})));
+        addInstanceIcon("korvellauncher", readSvg(emblem), output);
         makeInstanceIcons(source + "/instances", output);
         makeBackgrounds(source + "/backgrounds", output);
         output.finish();

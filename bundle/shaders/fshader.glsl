@@ -11,6 +11,6 @@ void main()
 {
     vec4 color = texture2D(texture, v_texcoord);
     if (color.a < 0.1)
-        discard; // it would hide what lies behind it
+        discard; // a transparent pixel would hide those behind it
     gl_FragColor = color;
 }

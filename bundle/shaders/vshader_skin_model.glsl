@@ -14,7 +14,7 @@ varying vec2 v_texcoord;
 void main()
 {
     gl_Position = mvp_matrix * model_matrix * a_position;
-    // The projection has the near end at the greatest depth.
+    // Reverses the depth, as the projection has the greatest depth at the near plane.
     gl_Position.z = gl_Position.w - gl_Position.z;
     v_texcoord = a_texcoord;
 }

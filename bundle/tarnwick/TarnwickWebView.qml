@@ -6,21 +6,21 @@ WebView {
     id: webView
     objectName: "tarnwickWebView"
 
-    /// What the system draws pages with. On Linux it is a web engine, which can be told more than the view.
+    /// The item that renders the pages. On Linux, it is a `WebEngineView`, which has more settings than `WebView`.
     readonly property Item engine: Array.from(children).find(child => child.settings) ?? null
 
     signal pageReady(url address)
     signal pageFailed()
-    /// The player followed a link to a window of its own, which nobody opens here.
+    /// Emitted when the player clicks a link that needs a new window. The view opens none.
     signal windowRequested(url address)
-    /// The tab key has come to the end of the page, or back to its beginning.
+    /// Emitted when Tab moves the focus past the last link, or Shift+Tab past the first one.
     signal keyboardLeft(bool forward)
 
     function evaluate(script) {
         runJavaScript(script)
     }
 
-    /// A hidden page stands still, unless it loads or plays sound.
+    /// Freezes a hidden page, unless it is loading or playing sound.
     function rest() {
         engine.lifecycleState = Math.min(engine.recommendedState, 1) // `WebEngineView.LifecycleState.Frozen`
     }
@@ -36,15 +36,15 @@ WebView {
         const settings = engine?.settings
         if (!settings)
             return
-        // Links of unknown kinds would have the desktop start programs.
+        // Links with unknown schemes would make the desktop start programs.
         settings.unknownUrlSchemePolicy = 1 // `WebEngineSettings.DisallowUnknownUrlSchemes`
-        // A page that failed is one in the history then, and the way back from it leads to the one before.
+        // Adds failed pages to the history, so that going back from one opens the page before it.
         settings.errorPageEnabled = true
         engine.focus = true
-        engine.activeFocusOnTab = false // only its page, or Shift+Tab would lead from the page to the engine on Wayland
+        engine.activeFocusOnTab = false // otherwise Shift+Tab would move from the page to the engine on Wayland
     }
 
-    /// The tab key gets there behind the last link, and before the first one.
+    /// Gets the focus when Tab leaves the last link, or Shift+Tab the first one.
     component Edge: Item {
         property bool isEnd
 
@@ -52,7 +52,7 @@ WebView {
         onFocusChanged: {
             if (!focus)
                 return
-            webView.engine?.forceActiveFocus() // for the next time
+            webView.engine?.forceActiveFocus() // so that the page has the focus when the player returns
             webView.keyboardLeft(isEnd)
         }
     }

@@ -24,20 +24,20 @@ bool areStrings(const QJsonObject& object, std::initializer_list<const char*> ke
                        [&object](const char* key) { return object[QLatin1String(key)].isString(); });
 }
 
-QDateTime readSeconds(const QJsonValue& value)
+QDateTime readTimestamp(const QJsonValue& value)
 {
     constexpr double limit = 1e15; // far beyond any date, and safe to convert
     const double seconds = std::trunc(value.toDouble(limit));
     return std::abs(seconds) < limit ? QDateTime::fromSecsSinceEpoch(qint64(seconds), QTimeZone::utc()) : QDateTime();
 }
 
-void writeSeconds(QJsonObject& to, const QString& key, const QDateTime& time)
+void writeTimestamp(QJsonObject& to, const QString& key, const QDateTime& time)
 {
     if (time.isValid())
         to[key] = time.toMSecsSinceEpoch() / 1000;
 }
 
-/// Returns false when there is a value that is no image.
+/// Returns false when the value exists, but is no string.
 bool readImage(const QJsonValue& value, QByteArray& data)
 {
     data = QByteArray::fromBase64(value.toString().toUtf8());
@@ -107,7 +107,7 @@ MinecraftProfile readProfile(const QJsonObject& object)
     return profile;
 }
 
-QJsonObject writeProfile(const MinecraftProfile& profile)
+QJsonObject profileToJson(const MinecraftProfile& profile)
 {
     QJsonObject skin{{"id", profile.skin.id}, {"url", profile.skin.url}, {"variant", profile.skin.variant}};
     writeImage(skin, profile.skin.data);
@@ -136,7 +136,7 @@ MinecraftEntitlement readEntitlement(const QJsonObject& object)
     return {};
 }
 
-void takeSecrets(Token& token, const QJsonObject& secrets)
+void setSecrets(Token& token, const QJsonObject& secrets)
 {
     token.token = secrets["token"].toString();
     token.refreshToken = secrets["refresh_token"].toString();
@@ -167,7 +167,7 @@ bool AccountData::resumeStateFromV3(const QJsonObject& object)
     type = typeName == "MSA" ? AccountType::MSA : AccountType::Offline;
 
     if (type == AccountType::MSA) {
-        m_secrets.moveTo(object[secretsIdKey].toString(object["profile"]["id"].toString()));
+        m_secrets.changeId(object[secretsIdKey].toString(object["profile"]["id"].toString()));
         msaClientId = object["msa-client-id"].toString();
         msaToken = readTokenRecord(object, "msa");
         xboxUserToken = readTokenRecord(object, "utoken");
@@ -184,7 +184,7 @@ QJsonObject AccountData::saveState()
 {
     QJsonObject object{{"type", type == AccountType::MSA ? "MSA" : "Offline"}};
     if (type == AccountType::MSA) {
-        settleSecrets();
+        updateSecretsId();
         if (m_secrets.id() != profile.id)
             object[secretsIdKey] = m_secrets.id();
 
@@ -195,7 +195,7 @@ QJsonObject AccountData::saveState()
     }
     writeTokenRecord(object, gameServicesToken, "ygg");
     if (!profile.id.isEmpty())
-        object["profile"] = writeProfile(profile);
+        object["profile"] = profileToJson(profile);
     if (entitlement.validity != Validity::None) {
         object["entitlement"] = QJsonObject{{"ownsMinecraft", entitlement.ownsMinecraft},
                                             {"canPlayMinecraft", entitlement.canPlayMinecraft}};
@@ -212,7 +212,7 @@ bool AccountData::readSecrets()
         if (!token.token.isEmpty() || !token.refreshToken.isEmpty())
             continue;
         const auto secrets = m_secrets.read(key);
-        takeSecrets(token, secrets.value_or(QJsonObject()));
+        setSecrets(token, secrets.value_or(QJsonObject()));
         areKnown &= secrets.has_value();
     }
     return areKnown;
@@ -233,7 +233,7 @@ QString AccountData::accessToken()
 }
 
 /// Uses the player id as the id of the secrets, as soon as it is known and the key store is available.
-void AccountData::settleSecrets()
+void AccountData::updateSecretsId()
 {
     QString id = profile.id;
     if (id.isEmpty())
@@ -242,7 +242,7 @@ void AccountData::settleSecrets()
         id = QUuid::createUuid().toString(QUuid::Id128);
     const bool areStored = !m_secrets.id().isEmpty();
     if (id != m_secrets.id() && (!areStored || (AccountSecrets::isStoreOpen() && readSecrets())))
-        m_secrets.moveTo(id);
+        m_secrets.changeId(id);
 }
 
 Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key)
@@ -252,14 +252,14 @@ Token AccountData::readTokenRecord(const QJsonObject& object, const QString& key
     const QJsonObject record = object[key].toObject();
 
     Token token;
-    token.issuedAt = readSeconds(record["iat"]);
-    token.expiresAt = readSeconds(record["exp"]);
+    token.issuedAt = readTimestamp(record["iat"]);
+    token.expiresAt = readTimestamp(record["exp"]);
     token.extra = record["extra"].toObject().toVariantMap();
     if (type == AccountType::Offline) {
         token.token = "0"; // a constant, so that offline play needs no key store
         token.validity = Validity::Assumed;
     } else {
-        takeSecrets(token, m_secrets.resume(key, record));
+        setSecrets(token, m_secrets.resume(key, record));
     }
     return token;
 }
@@ -280,8 +280,8 @@ void AccountData::writeTokenRecord(QJsonObject& object, const Token& token, cons
         return;
 
     QJsonObject written = record.value_or(QJsonObject());
-    writeSeconds(written, "iat", token.issuedAt);
-    writeSeconds(written, "exp", token.expiresAt);
+    writeTimestamp(written, "iat", token.issuedAt);
+    writeTimestamp(written, "exp", token.expiresAt);
     if (!extra.isEmpty())
         written["extra"] = QJsonObject::fromVariantMap(extra);
     object[key] = written;
@@ -292,7 +292,7 @@ void AccountData::reset()
     AccountData fresh;
     fresh.internalId = internalId;
     fresh.m_secrets = m_secrets;
-    fresh.m_secrets.forgetUnread();
+    fresh.m_secrets.markAllRead();
     *this = fresh;
 }
 

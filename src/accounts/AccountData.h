@@ -74,18 +74,18 @@ struct AccountData
     bool resumeStateFromV3(const QJsonObject& object);
     /// Saves changed secrets in the key store. Returns the entry for the accounts file.
     QJsonObject saveState();
-    /// Loads the tokens of earlier runs from the key store. Called before a token is used, as the launcher would start
-    /// slowly if it did so for all accounts. Returns false when the key store is not available.
+    /// Loads the tokens of earlier runs from the key store. Called only when a token is needed, as loading those
+    /// of all accounts would delay the start. Returns false when the key store is not available.
     bool readSecrets();
-    /// Loads the secrets, or asks the player to unlock the key store, and then calls `then`, also when the store stays
-    /// locked. Only for what the player has just clicked.
+    /// Loads the secrets, or asks the player to unlock the key store. Calls `then` afterwards, even if the store stays
+    /// locked. Call this only in response to a click.
     void unlockSecrets(QObject* context, std::function<void()> then);
     /// The id of this account's items in the key store. Accounts of the same player share them.
     QString secretsId() const { return m_secrets.id(); }
     /// Returns and clears the former ids, whose items can be removed once the accounts file no longer names them.
     QStringList takeOldSecretsIds() { return m_secrets.takeOldIds(); }
     /// Called when the account is removed: `takeOldSecretsIds` then returns the current id, too.
-    void leaveSecrets() { m_secrets.moveTo({}); }
+    void markSecretsForRemoval() { m_secrets.changeId({}); }
     /// Whether the next start of the launcher would need a new sign-in.
     bool areSecretsUnsaved() const { return m_secrets.areUnsaved(); }
     /// Clears all but `internalId` and the state of the key store's items for a new sign-in.
@@ -117,7 +117,7 @@ struct AccountData
 private:
     Token readTokenRecord(const QJsonObject& object, const QString& key);
     void writeTokenRecord(QJsonObject& object, const Token& token, const QString& key);
-    void settleSecrets();
+    void updateSecretsId();
 
     AccountSecrets m_secrets;
 };

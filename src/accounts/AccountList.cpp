@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int listFormat = 3;
-const QLatin1String leftSecretsKey("removed-key-store-ids");
+const QLatin1String secretsToRemoveKey("removed-key-store-ids");
 
 QString freeNameForOldList(const QDir& folder)
 {
@@ -38,10 +38,10 @@ AccountList::AccountList(QObject* parent) : QAbstractListModel(parent)
     m_fillTimer.setSingleShot(true);
     connect(&m_fillTimer, &QTimer::timeout, this, &AccountList::fillQueue);
 
-    m_nextTimer.setObjectName("nextTimer");
-    m_nextTimer.setSingleShot(true);
-    m_nextTimer.setInterval(20s);
-    connect(&m_nextTimer, &QTimer::timeout, this, &AccountList::tryNext);
+    m_nextRefreshTimer.setObjectName("nextTimer");
+    m_nextRefreshTimer.setSingleShot(true);
+    m_nextRefreshTimer.setInterval(20s);
+    connect(&m_nextRefreshTimer, &QTimer::timeout, this, &AccountList::tryNext);
 }
 
 AccountList::~AccountList() = default;
@@ -84,7 +84,7 @@ bool AccountList::loadList()
 
     const QJsonObject root = document.object();
     if (root["formatVersion"].toVariant().toInt() != listFormat) {
-        if (keepUnreadFile("Unknown format version when loading account list."))
+        if (backUpUnreadFile("Unknown format version when loading account list."))
             QFile::remove(m_listFilePath);
         return false;
     }
@@ -93,7 +93,7 @@ bool AccountList::loadList()
         return false;
     }
     m_hasUnreadFile = false;
-    m_leftSecrets = root[leftSecretsKey].toVariant().toStringList();
+    m_secretsIdsToRemove = root[secretsToRemoveKey].toVariant().toStringList();
     loadV3(root["accounts"].toArray());
     return true;
 }
@@ -120,21 +120,21 @@ void AccountList::loadV3(const QJsonArray& accounts)
 }
 
 /// Lets the next save remove the account's secrets, unless another account of the same player uses them.
-void AccountList::leaveSecrets(const MinecraftAccount::Ptr& account)
+void AccountList::markSecretsForRemoval(const MinecraftAccount::Ptr& account)
 {
-    account->accountData()->leaveSecrets();
-    m_leftSecrets += account->accountData()->takeOldSecretsIds();
+    account->accountData()->markSecretsForRemoval();
+    m_secretsIdsToRemove += account->accountData()->takeOldSecretsIds();
 }
 
-/// Keeps a list that could not be loaded under another name. Returns true when a new list may be written.
-bool AccountList::keepUnreadFile(const char* reason)
+/// Backs up a list that could not be loaded. Returns true when a new list may be written.
+bool AccountList::backUpUnreadFile(const char* reason)
 {
     if (QFileInfo(m_listFilePath).isFile()) {
         const QDir folder = QFileInfo(m_listFilePath).dir();
         const QString name = freeNameForOldList(folder);
         qWarning() << reason << "Existing one will be renamed to" << name;
         QFile file(m_listFilePath);
-        // With a copy, there is a list at any time. A file without read permission can only be renamed.
+        // Copied first, so that a list exists at any time. A file without read permission can only be renamed.
         if (!file.copy(folder.filePath(name)) && !file.rename(folder.filePath(name))) {
             qCritical() << "Renaming" << m_listFilePath << "failed:" << file.errorString();
             return false;
@@ -162,23 +162,23 @@ bool AccountList::saveList()
         if (account == m_defaultAccount)
             object["active"] = true;
         accounts.append(object);
-        m_leftSecrets += account->accountData()->takeOldSecretsIds();
+        m_secretsIdsToRemove += account->accountData()->takeOldSecretsIds();
     }
     for (const MinecraftAccount::Ptr& account : std::as_const(m_accounts))
-        m_leftSecrets.removeAll(account->accountData()->secretsId());
+        m_secretsIdsToRemove.removeAll(account->accountData()->secretsId());
 
     // The secrets of removed accounts are only deleted after the new file is written, as the old one still refers to
     // them. While the key store is locked, their ids stay in the file.
     if (!writeFile(accounts))
         return false;
-    return m_leftSecrets.removeIf(AccountSecrets::remove) == 0 || writeFile(accounts);
+    return m_secretsIdsToRemove.removeIf(AccountSecrets::remove) == 0 || writeFile(accounts);
 }
 
 bool AccountList::writeFile(const QJsonArray& accounts)
 {
     QJsonObject root{{"formatVersion", listFormat}, {"accounts", accounts}};
-    if (!m_leftSecrets.isEmpty())
-        root[leftSecretsKey] = QJsonArray::fromStringList(m_leftSecrets);
+    if (!m_secretsIdsToRemove.isEmpty())
+        root[secretsToRemoveKey] = QJsonArray::fromStringList(m_secretsIdsToRemove);
     const QByteArray text = QJsonDocument(root).toJson();
 
     qDebug() << "Writing account list to file.";
@@ -187,7 +187,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
         // A list that is owned by another user, for example after a start as root, can still be renamed.
         const QFileInfo before(m_listFilePath);
         const bool isInTheWay = m_hasUnreadFile && before.exists() && !before.isWritable();
-        if (isInTheWay && !keepUnreadFile("The account list may not be read."))
+        if (isInTheWay && !backUpUnreadFile("The account list may not be read."))
             return false;
         PSaveFile file(m_listFilePath);
         if (!file.open(QIODevice::WriteOnly)) {
@@ -198,7 +198,7 @@ bool AccountList::writeFile(const QJsonArray& accounts)
         file.setPermissions(ownerOnly);
         file.write(text);
         // Only after the new list is written: otherwise a full disk would leave no list at all.
-        if (m_hasUnreadFile && file.flush() && !keepUnreadFile("The account list could not be loaded."))
+        if (m_hasUnreadFile && file.flush() && !backUpUnreadFile("The account list could not be loaded."))
             return false;
         if (!file.commit()) {
             qDebug() << "Failed to save accounts to" << m_listFilePath << "error:" << file.errorString();
@@ -281,7 +281,7 @@ void AccountList::addAccount(const MinecraftAccount::Ptr& account)
     if (const int row = rowOfSameProfile(account); row != -1) {
         qDebug() << "Replacing old account with a new one with the same profile ID!";
         const MinecraftAccount::Ptr old = std::exchange(m_accounts[row], account);
-        leaveSecrets(old); // the new account uses the secrets of this profile now
+        markSecretsForRemoval(old); // the new account uses the secrets of this profile now
         if (m_defaultAccount == old)
             m_defaultAccount = account;
         emitRowChanged(row);
@@ -311,7 +311,7 @@ void AccountList::removeAccount(const QModelIndex& index)
     m_accounts.removeAt(row);
     endRemoveRows();
     unfollow(account);
-    leaveSecrets(account);
+    markSecretsForRemoval(account);
     accountChanged();
 }
 

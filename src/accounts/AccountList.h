@@ -73,8 +73,8 @@ private slots:
 
 private:
     void loadV3(const QJsonArray& accounts);
-    void leaveSecrets(const MinecraftAccount::Ptr& account);
-    bool keepUnreadFile(const char* reason);
+    void markSecretsForRemoval(const MinecraftAccount::Ptr& account);
+    bool backUpUnreadFile(const char* reason);
     bool writeFile(const QJsonArray& accounts);
     void autosave();
     void saveOnceStoreOpens();
@@ -94,7 +94,7 @@ private:
     void startRefresh(const MinecraftAccount::Ptr& account);
     void authSucceeded();
     void authFailed(const QString& reason);
-    void endRefresh();
+    void onRefreshFinished();
 
     QList<MinecraftAccount::Ptr> m_accounts;
     MinecraftAccount::Ptr m_defaultAccount;
@@ -102,12 +102,12 @@ private:
 
     QString m_listFilePath;
     bool m_autosave = false;
-    bool m_hasUnreadFile = false; ///< the list file has content that was not loaded, and must not be overwritten
-    QStringList m_leftSecrets;    ///< key store ids of removed accounts
+    bool m_hasUnreadFile = false;     ///< the list file has content that was not loaded, and must not be overwritten
+    QStringList m_secretsIdsToRemove; ///< key store ids of removed accounts
 
     QStringList m_refreshRequests; ///< internal ids
     QStringList m_refreshQueue;    ///< internal ids
     QTimer m_fillTimer{this};
-    QTimer m_nextTimer{this};
+    QTimer m_nextRefreshTimer{this};
     Task::Ptr m_currentRefresh;
 };

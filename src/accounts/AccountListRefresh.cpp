@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 void AccountList::fillQueue()
 {
-    if (!m_leftSecrets.isEmpty())
+    if (!m_secretsIdsToRemove.isEmpty())
         autosave(); // the key store may be open now
     if (m_defaultAccount && m_defaultAccount->shouldRefresh()) {
         const QString id = m_defaultAccount->accountData()->internalId;
@@ -46,7 +46,7 @@ void AccountList::requestRefresh(const QString& internalId)
 void AccountList::tryNext()
 {
     if (m_currentRefresh)
-        return; // `endRefresh` starts the next one
+        return; // `onRefreshFinished` starts the next one
     while (!m_refreshRequests.isEmpty() || !m_refreshQueue.isEmpty()) {
         const bool isRequested = !m_refreshRequests.isEmpty();
         const QString id = (isRequested ? m_refreshRequests : m_refreshQueue).takeFirst();
@@ -75,7 +75,7 @@ void AccountList::tryNext()
 
 void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
 {
-    const Task::Ptr refresh = account->sharedRefresh(); // a launch may wait for the same sign-in
+    const Task::Ptr refresh = account->createSharedRefresh(); // a launch may wait for the same sign-in
     m_currentRefresh = refresh;
     connect(refresh.get(), &Task::succeeded, this, &AccountList::authSucceeded);
     connect(refresh.get(), &Task::failed, this, &AccountList::authFailed);
@@ -88,19 +88,19 @@ void AccountList::startRefresh(const MinecraftAccount::Ptr& account)
 void AccountList::authSucceeded()
 {
     qDebug() << "RefreshSchedule: Background account refresh succeeded";
-    endRefresh();
+    onRefreshFinished();
 }
 
 void AccountList::authFailed(const QString& reason)
 {
     qDebug() << "RefreshSchedule: Background account refresh failed:" << reason;
-    endRefresh();
+    onRefreshFinished();
 }
 
-void AccountList::endRefresh()
+void AccountList::onRefreshFinished()
 {
     m_currentRefresh.reset();
-    m_nextTimer.start();
+    m_nextRefreshTimer.start();
     if (!m_refreshRequests.isEmpty()) // the player is waiting for the next account
         QMetaObject::invokeMethod(this, &AccountList::tryNext, Qt::QueuedConnection);
 }

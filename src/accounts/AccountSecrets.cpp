@@ -26,7 +26,7 @@ QString secretItemKey(const QString& id, const QString& record)
 
 } // namespace
 
-void AccountSecrets::moveTo(const QString& id)
+void AccountSecrets::changeId(const QString& id)
 {
     if (!m_id.isEmpty())
         m_oldIds.append(m_id);
@@ -60,7 +60,7 @@ std::optional<QJsonObject> AccountSecrets::read(const QString& record)
     return item.stored;
 }
 
-void AccountSecrets::forgetUnread()
+void AccountSecrets::markAllRead()
 {
     for (auto& item : m_items)
         item.isUnread = false;

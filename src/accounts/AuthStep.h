@@ -29,7 +29,7 @@ public:
     /// The status text while the step is running.
     virtual QString describe() const = 0;
     virtual void perform() = 0;
-    /// Stops the step, which no longer writes to the account. If `finished` is emitted at all, then within this call.
+    /// Stops the step, which no longer writes to the account. Emits `finished` within this call or not at all.
     virtual void abort() {}
 
 signals:

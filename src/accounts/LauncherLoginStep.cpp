@@ -32,7 +32,7 @@ void LauncherLoginStep::perform()
 void LauncherLoginStep::onRequestDone(const QByteArray& reply)
 {
     if (!m_request->wasSuccessful()) {
-        reportFailedRequest(tr("Failed to get Minecraft access token: %1").arg(m_request->failReason()));
+        finishWithError(tr("Failed to get Minecraft access token: %1").arg(m_request->failReason()));
         return;
     }
     Token token = m_data->gameServicesToken;

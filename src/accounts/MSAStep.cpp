@@ -42,7 +42,7 @@ QByteArray makeCodeVerifier()
 
 MSAStep::MSAStep(AccountData* data, bool silent, const QString& program) : AuthStep(data), m_silent(silent)
 {
-    if (DesktopServices::isMountedImage(program))
+    if (DesktopServices::isInAppImage(program))
         m_replyHandler = new LoggingOAuthHttpServerReplyHandler(this);
     else
         m_replyHandler = new CustomOAuthOobReplyHandler(this);
@@ -127,12 +127,12 @@ void MSAStep::adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, Q
         parameters.replace("code", QUrl::toPercentEncoding(m_code)); // Qt's value is encoded in some versions only
     }
     if constexpr (QT_VERSION < QT_VERSION_CHECK(6, 8, 0)) // newer versions of Qt add the verifier themselves
-        proveOrigin(stage, parameters);
+        addPkceParameters(stage, parameters);
 }
 
 /// Adds a verifier that only this step knows (PKCE). The desktop passes the code on a command line, which all users of
 /// the machine can read; without the verifier, it is useless.
-void MSAStep::proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
+void MSAStep::addPkceParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const
 {
     if (stage == QAbstractOAuth::Stage::RequestingAuthorization) {
         parameters.replace("code_challenge",

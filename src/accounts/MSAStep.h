@@ -8,8 +8,8 @@
 #include <QOAuth2AuthorizationCodeFlow>
 #include <QPointer>
 
-/// Signs in to Microsoft in the browser, or silently with the stored refresh token. Nothing tells when the player gives
-/// up in the browser, so the step can run until it is aborted.
+/// Signs in to Microsoft in the browser, or silently with the stored refresh token. The browser does not report when
+/// the player gives up, so the step can run until it is aborted.
 class MSAStep : public AuthStep
 {
     Q_OBJECT
@@ -28,7 +28,7 @@ signals:
 
 private:
     void adjustParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
-    void proveOrigin(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
+    void addPkceParameters(QAbstractOAuth::Stage stage, QMultiMap<QString, QVariant>& parameters) const;
     void onRedirect(const QVariantMap& answer);
     void watchRequest();
     void onGranted();

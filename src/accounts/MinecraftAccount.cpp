@@ -42,7 +42,7 @@ MinecraftAccount::MinecraftAccount(QObject* parent) : QObject(parent)
 
 MinecraftAccount::~MinecraftAccount()
 {
-    if (const auto flow = letGo())
+    if (const auto flow = detachFlow())
         flow->abort();
 }
 
@@ -121,20 +121,20 @@ QIcon MinecraftAccount::icon(int size) const
 
 AuthFlow::Ptr MinecraftAccount::login(bool useDeviceCode)
 {
-    return takeUp(useDeviceCode ? AuthFlow::Action::DeviceCode : AuthFlow::Action::Login);
+    return createFlow(useDeviceCode ? AuthFlow::Action::DeviceCode : AuthFlow::Action::Login);
 }
 
 AuthFlow::Ptr MinecraftAccount::refresh()
 {
-    return m_currentTask ? m_currentTask : takeUp(AuthFlow::Action::Refresh);
+    return m_currentTask ? m_currentTask : createFlow(AuthFlow::Action::Refresh);
 }
 
-Task::Ptr MinecraftAccount::sharedRefresh()
+Task::Ptr MinecraftAccount::createSharedRefresh()
 {
     return makeShared<SharedTask>(m_sharedRefresh, [this] { return refresh(); });
 }
 
-AuthFlow::Ptr MinecraftAccount::takeUp(AuthFlow::Action action)
+AuthFlow::Ptr MinecraftAccount::createFlow(AuthFlow::Action action)
 {
     if (m_currentTask)
         m_currentTask->abort();
@@ -147,7 +147,7 @@ AuthFlow::Ptr MinecraftAccount::takeUp(AuthFlow::Action action)
     return flow;
 }
 
-AuthFlow::Ptr MinecraftAccount::letGo()
+AuthFlow::Ptr MinecraftAccount::detachFlow()
 {
     if (m_currentTask)
         m_currentTask->disconnect(this);
@@ -156,7 +156,7 @@ AuthFlow::Ptr MinecraftAccount::letGo()
 
 void MinecraftAccount::authSucceeded()
 {
-    if (!letGo())
+    if (!detachFlow())
         return;
     emit changed();
     emit activityChanged(false);
@@ -164,7 +164,7 @@ void MinecraftAccount::authSucceeded()
 
 void MinecraftAccount::authFailed()
 {
-    const auto flow = letGo();
+    const auto flow = detachFlow();
     if (!flow)
         return;
     switch (flow->taskState()) {

@@ -62,15 +62,15 @@ public:
     AuthFlow::Ptr login(bool useDeviceCode = false);
     /// Returns the running flow, if there is one.
     AuthFlow::Ptr refresh();
-    /// A task for one of several callers that wait for the same flow: aborting it leaves the flow to the others. The
-    /// account must exist until the task is started.
-    Task::Ptr sharedRefresh();
+    /// Returns a task for one of several callers that share a flow. Aborting the task does not stop the flow for the
+    /// others. The account must exist until the task is started.
+    Task::Ptr createSharedRefresh();
 
     AuthFlow::Ptr currentTask() const { return m_currentTask; }
     bool isActive() const { return m_currentTask != nullptr; }
     bool shouldRefresh() const;
 
-    /// Only asks the key store, which may be locked or slow, for an online launch.
+    /// Reads the key store, which may be locked or slow, only for an online launch.
     void fillSession(const std::shared_ptr<AuthSession>& session);
 
     void incrementUses() override;
@@ -87,13 +87,13 @@ private slots:
     void authFailed();
 
 private:
-    AuthFlow::Ptr takeUp(AuthFlow::Action action);
+    AuthFlow::Ptr createFlow(AuthFlow::Action action);
     /// Disconnects and returns the current flow. Returns null without one.
-    AuthFlow::Ptr letGo();
+    AuthFlow::Ptr detachFlow();
 
     AccountData m_data;
     AuthFlow::Ptr m_currentTask;
-    SharedTask::Place m_sharedRefresh;
+    SharedTask::SharedWork m_sharedRefresh;
 
     // Cached, as lists ask for the face each time they paint.
     mutable QByteArray m_faceSource;

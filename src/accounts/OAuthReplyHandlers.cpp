@@ -12,19 +12,19 @@
 namespace {
 
 /// Whether Qt may read the reply. If that is no JSON object, Qt would log it with its tokens.
-bool checkTokenReply(QNetworkReply* reply)
+bool canPassReplyToQt(QNetworkReply* reply)
 {
     const auto body = reply->isOpen() ? reply->peek(reply->bytesAvailable()) : QByteArray();
     if (reply->error() != QNetworkReply::NoError) {
         qWarning().noquote() << "OAuth2 request failed:" << Parsers::masked(body);
         return true;
     }
-    Parsers::dumpReply(body);
+    Parsers::logReply(body);
     return QJsonDocument::fromJson(body).isObject();
 }
 
 /// The page that the browser shows after the redirect.
-QString loginPage()
+QString loginSuccessHtml()
 {
     const auto text = LoggingOAuthHttpServerReplyHandler::tr("Login Successful, redirecting...");
     const QString next = QUrl(BuildConfig.loginCallbackURL).toEncoded();
@@ -50,7 +50,7 @@ QString CustomOAuthOobReplyHandler::callback() const
 
 void CustomOAuthOobReplyHandler::networkReplyFinished(QNetworkReply* reply)
 {
-    if (checkTokenReply(reply))
+    if (canPassReplyToQt(reply))
         QOAuthOobReplyHandler::networkReplyFinished(reply);
 }
 
@@ -58,12 +58,12 @@ LoggingOAuthHttpServerReplyHandler::LoggingOAuthHttpServerReplyHandler(QObject* 
     : QOAuthHttpServerReplyHandler(QHostAddress::LocalHost, 0, parent)
 {
     connect(this, &QAbstractOAuthReplyHandler::callbackReceived, this, [this](const QVariantMap& answer) {
-        setCallbackText(answer.contains("code") ? loginPage() : tr("The sign-in has failed."));
+        setCallbackText(answer.contains("code") ? loginSuccessHtml() : tr("The sign-in has failed."));
     });
 }
 
 void LoggingOAuthHttpServerReplyHandler::networkReplyFinished(QNetworkReply* reply)
 {
-    if (checkTokenReply(reply))
+    if (canPassReplyToQt(reply))
         QOAuthHttpServerReplyHandler::networkReplyFinished(reply);
 }

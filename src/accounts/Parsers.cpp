@@ -15,7 +15,7 @@ Q_LOGGING_CATEGORY(authCredentials, "launcher.auth.credentials", QtWarningMsg)
 
 std::optional<QJsonDocument> readReply(const QByteArray& data)
 {
-    Parsers::dumpReply(data);
+    Parsers::logReply(data);
     QJsonParseError error;
     const auto document = QJsonDocument::fromJson(data, &error);
     if (error.error == QJsonParseError::NoError)
@@ -317,7 +317,7 @@ QByteArray Parsers::masked(const QByteArray& data)
     return QJsonDocument(withoutSecrets(document.object()).toObject()).toJson(QJsonDocument::Compact);
 }
 
-void Parsers::dumpReply(const QByteArray& data)
+void Parsers::logReply(const QByteArray& data)
 {
     qCDebug(authCredentials) << masked(data).constData();
 }

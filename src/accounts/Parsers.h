@@ -31,6 +31,6 @@ QString secureTextureUrl(QString url);
 /// length.
 QByteArray masked(const QByteArray& data);
 /// Logs the masked response if the category "launcher.auth.credentials" is enabled.
-void dumpReply(const QByteArray& data);
+void logReply(const QByteArray& data);
 
 } // namespace Parsers

@@ -58,7 +58,7 @@ void MinecraftProfileStep::onRequestDone(const QByteArray& reply)
         qWarning() << " Error string      :" << m_request->failReason();
         qWarning() << " Response:";
         qWarning().noquote() << QString::fromUtf8(Parsers::masked(reply));
-        reportFailedRequest(tr("Minecraft Java profile acquisition failed: %1").arg(m_request->failReason()));
+        finishWithError(tr("Minecraft Java profile acquisition failed: %1").arg(m_request->failReason()));
         return;
     }
     if (!Parsers::parseMinecraftProfile(reply, m_data->profile)) {

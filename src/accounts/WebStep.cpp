@@ -37,7 +37,7 @@ void WebStep::send(const Request& request, const QList<Net::RawHeader>& headers)
     m_job->addNetAction(m_request);
     connect(m_job.get(), &Task::finished, this, [this, reply] {
         if (!m_request->wasSuccessful()) // the parsers log successful responses
-            Parsers::dumpReply(*reply);
+            Parsers::logReply(*reply);
         onRequestDone(*reply);
     });
     m_job->start();
@@ -64,7 +64,7 @@ bool WebStep::isUnreachable() const
     return !Net::isApplicationError(m_request->error()) || Net::isServerError(m_request->error());
 }
 
-void WebStep::reportFailedRequest(const QString& message)
+void WebStep::finishWithError(const QString& message)
 {
     qWarning() << "Reply error:" << m_request->error();
     if (!isUnreachable()) {

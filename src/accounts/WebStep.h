@@ -33,7 +33,7 @@ protected:
     /// Whether the service was unreachable or had an internal error, instead of refusing the request.
     bool isUnreachable() const;
     /// Finishes the step. If the service was unreachable, the account keeps the network error.
-    void reportFailedRequest(const QString& message);
+    void finishWithError(const QString& message);
 
     Net::NetRequest::Ptr m_request;
 

@@ -60,7 +60,7 @@ void XboxUserStep::perform()
 void XboxUserStep::onRequestDone(const QByteArray& reply)
 {
     if (!m_request->wasSuccessful()) {
-        reportFailedRequest(tr("Xbox user authentication failed: %1").arg(m_request->failReason()));
+        finishWithError(tr("Xbox user authentication failed: %1").arg(m_request->failReason()));
         return;
     }
     Token token;
@@ -88,7 +88,7 @@ void XboxAuthorizationStep::perform()
 void XboxAuthorizationStep::onRequestDone(const QByteArray& reply)
 {
     if (!m_request->wasSuccessful()) {
-        reportFailedRequest(failureText(reply));
+        finishWithError(failureText(reply));
         return;
     }
     Token token;

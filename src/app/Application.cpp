@@ -35,7 +35,7 @@ namespace {
 
 constexpr char perUserOrigin[] = "Persistent data path";
 
-ApplicationId channelName()
+ApplicationId localPeerId()
 {
     return ApplicationId::fromPathAndVersion(QDir::currentPath(), BuildConfig.printableVersionString());
 }
@@ -65,14 +65,14 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
     setQuitLockEnabled(false);
 
     m_options = StartOptions::parse(arguments());
-    if (m_options.lacksLaunch()) {
+    if (m_options.lacksInstance()) {
         std::fputs("--server, --profile and --offline can only be used in combination with --launch!\n", stderr);
         m_status = Failed;
         return;
     }
-    if (!enterDataFolder() || handOver() || !openLog())
+    if (!enterDataFolder() || forwardToRunningCopy() || !openLog())
         return;
-    logBanner();
+    writeLogHeader();
     if (m_options.liveCheck)
         writeLiveCheck();
 
@@ -83,14 +83,14 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv)
             showMainWindow(false);
     });
     connect(m_services.get(), &AppServices::mainWindowNeeded, this, [this] { showMainWindow(false); });
-    connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::showUnsavedFile);
+    connect(m_services->unsavedFiles(), &UnsavedFiles::keepFailing, this, &Application::warnOfUnsavedFile);
     connect(this, &QCoreApplication::aboutToQuit, this, [this] {
-        m_peer->stopAnswering();
-        saveAtLast();
+        m_peer->stopAcceptingMessages();
+        saveBeforeExit();
         m_log.closeFile();
     });
 
-    if (!showUpdateNotes()) {
+    if (!showUpdateResult()) {
         QTimer::singleShot(0, this, [this] { leave(1); }); // queued, as the event loop does not run yet
         return;
     }
@@ -118,7 +118,7 @@ Application::~Application()
 
 void Application::leave(int code)
 {
-    m_peer->stopAnswering();
+    m_peer->stopAcceptingMessages();
     exit(code);
 }
 
@@ -132,10 +132,10 @@ void Application::setIdentity()
     setDesktopFileName(BuildConfig.appID.isEmpty() ? BuildConfig.binaryName : BuildConfig.appID);
 }
 
-void Application::answerWithoutDisplay(int argc, char** argv)
+void Application::printHelpOrVersion(int argc, char** argv)
 {
     setIdentity();
-    StartOptions::answerWithoutDisplay(argc, argv);
+    StartOptions::printHelpOrVersion(argc, argv);
 }
 
 bool Application::enterDataFolder()
@@ -176,10 +176,10 @@ bool Application::enterDataFolder()
     return true;
 }
 
-/// Passes the options to a running launcher. Returns false when there is none, or it ends, so that this one continues.
-bool Application::handOver()
+/// Passes the options to a running copy. Returns false when there is none, or it is ending, so that this copy starts.
+bool Application::forwardToRunningCopy()
 {
-    m_peer = std::make_unique<LocalPeer>(nullptr, channelName());
+    m_peer = std::make_unique<LocalPeer>(nullptr, localPeerId());
     connect(m_peer.get(), &LocalPeer::messageReceived, this, &Application::messageReceived);
     if (!m_peer->isClient())
         return false;
@@ -194,7 +194,7 @@ bool Application::handOver()
                 urls.removeFirst(); // otherwise this copy might import the file again
         }
     } else {
-        isDelivered = deliver("launch", m_options.launchArguments());
+        isDelivered = deliver("launch", m_options.launchMessageArguments());
     }
 
     if (isDelivered) {
@@ -213,10 +213,10 @@ bool Application::handOver()
 
 bool Application::deliver(const QString& command, QMap<QString, QString> args)
 {
-    if (command != "import") // follows "activate", which uses the token
+    if (command != "import") // "import" is sent after "activate", which uses the token
         args.insert("activationToken", qEnvironmentVariable("XDG_ACTIVATION_TOKEN"));
-    constexpr int patience = 30000; // ms
-    return m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), patience);
+    constexpr int timeout = 30000; // ms
+    return m_peer->sendMessage(ApplicationMessage{command, args}.serialize(), timeout);
 }
 
 bool Application::openLog()
@@ -235,7 +235,7 @@ bool Application::openLog()
     return true;
 }
 
-void Application::logBanner() const
+void Application::writeLogHeader() const
 {
     QList<std::pair<const char*, QString>> facts = {
         {"Version", BuildConfig.printableVersionString()},
@@ -267,7 +267,7 @@ void Application::logBanner() const
 
 void Application::writeLiveCheck() const
 {
-    const QByteArray id = channelName().toString().toUtf8();
+    const QByteArray id = localPeerId().toString().toUtf8();
     QFile file("live.check");
     if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered)) {
         qWarning() << "Could not open" << file.fileName() << "for writing:" << file.errorString();
@@ -282,7 +282,7 @@ void Application::writeLiveCheck() const
 void Application::createServices()
 {
     m_services = std::make_unique<Services>(*this);
-    m_services->openSettings();
+    m_services->createSettings();
     m_pixmapCache = std::make_unique<PixmapCache>();
     qInfo() << "<> Settings loaded.";
 
@@ -293,7 +293,7 @@ void Application::createServices()
         m_services->settings()->get(id);
     m_services->loadInstances();
     m_services->loadAccounts();
-    m_services->loadMetaCache();
+    m_services->loadHttpMetaCache();
     m_services->loadTranslations();
     m_services->registerTools();
     m_services->updateCapabilities();
@@ -302,7 +302,7 @@ void Application::createServices()
 void Application::performMainStartupAction()
 {
     m_status = Initialized;
-    if (!m_options.instanceToLaunch.isEmpty() && launchAsAsked(m_options.launchArguments()) &&
+    if (!m_options.instanceToLaunch.isEmpty() && launchFromMessage(m_options.launchMessageArguments()) &&
         !m_options.showMainWindow)
         return;
     if (BaseInstance* const instance = m_services->instances()->getInstanceById(m_options.instanceToShow)) {
@@ -328,7 +328,7 @@ void Application::performMainStartupAction()
     }
 }
 
-void Application::showUnsavedFile(const QString& path)
+void Application::warnOfUnsavedFile(const QString& path)
 {
     if (m_services->isEnding()) // a box would hold up the end of the desktop session
         return;
@@ -342,15 +342,15 @@ void Application::showUnsavedFile(const QString& path)
                  "Make sure that the disk has room and that the file is not write-protected. The launcher "
                  "tries again until it ends; then what you have changed is lost.")
                   .arg(QDir::toNativeSeparators(QFileInfo(path).absoluteFilePath()));
-    if (m_isEnding)
+    if (m_hasLeftEventLoop)
         CustomMessageBox::plain(nullptr, title, text, QMessageBox::Warning)->exec();
     else
         CustomMessageBox::showMessage(m_mainWindow, title, text, QMessageBox::Warning);
 }
 
-void Application::saveAtLast()
+void Application::saveBeforeExit()
 {
-    m_isEnding = true;
+    m_hasLeftEventLoop = true;
     m_services->instances()->saveNow();
     m_services->unsavedFiles()->retry();
     m_services->unsavedFiles()->retry(); // the player may have made room after the first error

@@ -43,7 +43,7 @@ public:
     ~Application() override;
 
     /// Prints the help or the version if the command line asks for it, and then ends the process.
-    static void answerWithoutDisplay(int argc, char** argv);
+    static void printHelpOrVersion(int argc, char** argv);
 
     Status status() const { return m_status; }
     LogModel* logModel() const { return m_log.model(); }
@@ -85,10 +85,10 @@ private:
 
     // The steps of the start. One that ends the start sets the status, and shows any error.
     bool enterDataFolder();
-    bool handOver();
+    bool forwardToRunningCopy();
     bool deliver(const QString& command, QMap<QString, QString> args);
     bool openLog();
-    void logBanner() const;
+    void writeLogHeader() const;
     void writeLiveCheck() const;
     void createServices();
     bool createSetupWizard();
@@ -98,17 +98,17 @@ private:
     void leave(int code);
     /// Returns false when none is open.
     bool raiseSetupWizard();
-    void showUnsavedFile(const QString& path);
-    void saveAtLast();
+    void warnOfUnsavedFile(const QString& path);
+    void saveBeforeExit();
     void showFatalErrorMessage(const QString& title, const QString& text);
     void importUrls(const QList<QUrl>& urls);
     /// `args` are those of the message "launch". Returns false if nothing is shown to the player yet.
-    bool launchAsAsked(const QMap<QString, QString>& args);
-    void tellWhatIsMissing(const QString& title, const QString& text);
+    bool launchFromMessage(const QMap<QString, QString>& args);
+    void queueWarning(const QString& title, const QString& text);
     void controllerFinished(LaunchController* controller);
     /// Counts the window as open until it closes. Then calls `onClosing`.
     template <typename Window, typename Handler>
-    void countWindow(Window* window, const Handler& onClosing);
+    void trackWindow(Window* window, const Handler& onClosing);
     void on_windowClose();
     void addRunningInstance();
     void subRunningInstance();
@@ -132,6 +132,6 @@ private:
     EndedLogs m_endedLogs;
     qint64 m_openWindows = 0;
     qint64 m_runningInstances = 0;
-    bool m_isEnding = false; ///< no event loop runs any more, so a message box has to run its own
+    bool m_hasLeftEventLoop = false; ///< no event loop runs any more, so a message box has to run its own
     Qt::ApplicationState m_previousState = Qt::ApplicationInactive;
 };

@@ -36,7 +36,7 @@ void raiseWindow(QWidget* window)
 } // namespace
 
 template <typename Window, typename Handler>
-void Application::countWindow(Window* window, const Handler& onClosing)
+void Application::trackWindow(Window* window, const Handler& onClosing)
 {
     ++m_openWindows;
     const auto handler = [=, this] {
@@ -44,7 +44,7 @@ void Application::countWindow(Window* window, const Handler& onClosing)
         on_windowClose();
     };
     connect(window, &Window::isClosing, this, handler, Qt::SingleShotConnection); // slow windows may emit it twice
-    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // its pages go later
+    connect(window, &QObject::destroyed, &m_endedLogs, &EndedLogs::limit, Qt::QueuedConnection); // pages still exist
 }
 
 bool Application::raiseSetupWizard()
@@ -69,7 +69,7 @@ MainWindow* Application::showMainWindow(bool minimized)
     WindowState::restoreGeometry(*m_mainWindow, "MainWindowGeometry");
     m_mainWindow->showTarnwickHome();
     connect(m_services.get(), &AppServices::updateAllowedChanged, m_mainWindow, &MainWindow::updatesAllowedChanged);
-    countWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });
+    trackWindow(m_mainWindow, [this] { m_mainWindow = nullptr; });
     if (minimized)
         m_mainWindow->showMinimized();
     else
@@ -92,7 +92,7 @@ InstanceWindow* Application::showInstanceWindow(BaseInstance* instance, const QS
         raiseWindow(window);
     } else {
         window = new InstanceWindow(instance);
-        countWindow(window, [this, &record] {
+        trackWindow(window, [this, &record] {
             record.window = nullptr;
             if (record.controller)
                 record.controller->setParentWidget(m_mainWindow);
@@ -120,7 +120,7 @@ ViewLogWindow* Application::showLogWindow()
         return m_logWindow;
     }
     m_logWindow = new ViewLogWindow;
-    countWindow(m_logWindow, [this] { m_logWindow = nullptr; });
+    trackWindow(m_logWindow, [this] { m_logWindow = nullptr; });
     return m_logWindow;
 }
 
@@ -173,7 +173,7 @@ bool Application::kill(BaseInstance* instance)
 
 void Application::controllerFinished(LaunchController* controller)
 {
-    // Searched by the controller, as the instance may be deleted.
+    // Search by controller, as the instance may have been deleted.
     const auto found = std::find_if(m_instanceRecords.begin(), m_instanceRecords.end(),
                                     [&](const auto& entry) { return entry.second.controller.get() == controller; });
     if (found == m_instanceRecords.end())
@@ -236,7 +236,7 @@ void Application::importUrls(const QList<QUrl>& urls)
     if (m_setupWizard) {
         // The sign-in of the wizard may wait for a link. All other links wait for the main window.
         for (const QUrl& url : urls) {
-            if (!m_services->takeOAuthReply(url))
+            if (!m_services->handleOAuthReply(url))
                 m_options.urlsToImport += url;
         }
         return;
@@ -257,7 +257,7 @@ void Application::messageReceived(const QByteArray& message)
     }
 
     // Wayland only raises a window with the token that the desktop gave to the later copy. Qt reads the token from the
-    // environment. Removed in the event loop, as `tellWhatIsMissing` shows its window there.
+    // environment. Removed in the event loop, as `queueWarning` shows its window there.
     qputenv("XDG_ACTIVATION_TOKEN", received.args.value("activationToken").toUtf8());
     const auto removeToken =
         qScopeGuard([this] { QTimer::singleShot(0, this, [] { qunsetenv("XDG_ACTIVATION_TOKEN"); }); });
@@ -286,22 +286,22 @@ void Application::messageReceived(const QByteArray& message)
         if (received.args.value("id").isEmpty())
             qWarning() << "Launch command called without an instance ID...";
         else
-            launchAsAsked(received.args);
+            launchFromMessage(received.args);
     } else {
         qWarning() << "Received invalid message" << ApplicationMessage::loggable(message);
     }
 }
 
-bool Application::launchAsAsked(const QMap<QString, QString>& args)
+bool Application::launchFromMessage(const QMap<QString, QString>& args)
 {
     const QString id = args.value("id");
     BaseInstance* const instance = m_services->instances()->getInstanceById(id);
     if (!instance) {
         qWarning() << "Launch command requires an valid instance ID. " << id << "resolves to nothing.";
-        tellWhatIsMissing(tr("Instance not found"),
-                          tr("The instance that was to be launched is not there any more.\n\n"
-                             "It may have been deleted, or the launcher uses another folder for its instances now. If "
-                             "you have used a shortcut, make a new one for the instance that you want to play."));
+        queueWarning(tr("Instance not found"),
+                     tr("The instance that was to be launched is not there any more.\n\n"
+                        "It may have been deleted, or the launcher uses another folder for its instances now. If "
+                        "you have used a shortcut, make a new one for the instance that you want to play."));
         return false;
     }
     qDebug() << "<> Instance" << id << "launching";
@@ -319,11 +319,11 @@ bool Application::launchAsAsked(const QMap<QString, QString>& args)
         if (!request.account) {
             qWarning() << "Launch command requires the specified profile to be valid. " << profile
                        << "does not resolve to any account.";
-            tellWhatIsMissing(tr("Account not found"),
-                              tr("\"%1\" was to be launched with the account \"%2\", which is not there any more.\n\n"
-                                 "The player may have got a new name, or the account was removed. If you have used a "
-                                 "shortcut, make a new one with the account that you want.")
-                                  .arg(instance->name(), profile));
+            queueWarning(tr("Account not found"),
+                         tr("\"%1\" was to be launched with the account \"%2\", which is not there any more.\n\n"
+                            "The player may have got a new name, or the account was removed. If you have used a "
+                            "shortcut, make a new one with the account that you want.")
+                             .arg(instance->name(), profile));
             return false;
         }
         qDebug() << "   Launching with account" << profile;
@@ -336,7 +336,7 @@ bool Application::launchAsAsked(const QMap<QString, QString>& args)
 }
 
 /// Shows the message above the main window, where the player can continue. Queued, as a start opens that window later.
-void Application::tellWhatIsMissing(const QString& title, const QString& text)
+void Application::queueWarning(const QString& title, const QString& text)
 {
     QTimer::singleShot(0, this, [=, this] {
         CustomMessageBox::showMessage(showMainWindow(false), title, text, QMessageBox::Warning);

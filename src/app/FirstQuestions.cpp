@@ -6,7 +6,7 @@
 
 namespace {
 
-bool isJavaMissing(SettingsObject& settings, const QString& hostName)
+bool shouldAskForJava(SettingsObject& settings, const QString& hostName)
 {
     if (settings.get("IgnoreJavaWizard").toBool())
         return false;
@@ -25,7 +25,7 @@ FirstQuestions FirstQuestions::find(SettingsObject& settings, const QString& hos
     const bool downloadsJava = canDownloadJava && settings.get("AutomaticJavaDownload").toBool();
     FirstQuestions questions;
     questions.language = settings.get("Language").toString().isEmpty();
-    questions.java = !downloadsJava && isJavaMissing(settings, hostName);
+    questions.java = !downloadsJava && shouldAskForJava(settings, hostName);
     questions.automaticJava = canDownloadJava && !downloadsJava && !questions.java &&
                               !settings.get("AutomaticJavaSwitch").toBool() &&
                               !settings.get("UserAskedAboutAutomaticJavaDownload").toBool();

@@ -96,28 +96,28 @@ void GlobalSettings::moveSecretsToStore()
     for (const QString& id : secretIds) {
         const auto setting = getSetting(id);
         const QVariant value = INISettingsObject::retrieveValue(*setting);
-        if (value.isValid() && keepSecret(id, value.toString()))
+        if (value.isValid() && storeSecret(id, value.toString()))
             INISettingsObject::changeSetting(*setting, {});
     }
 }
 
 /// Writes a secret to the key store. Returns whether that succeeded.
-bool GlobalSettings::keepSecret(const QString& id, const QString& value)
+bool GlobalSettings::storeSecret(const QString& id, const QString& value)
 {
     m_secretValues.insert(id, value);
     m_missingSecrets.remove(id);
     return value.isEmpty() ? m_secrets->remove(id) : m_secrets->write(id, value);
 }
 
-void GlobalSettings::keepLater(const QString& id)
+void GlobalSettings::storeSecretLater(const QString& id)
 {
     Setting* const setting = getSetting(id).get();
     UnsavedFiles::report(setting, {}, [this, id, setting] {
         const QString value = m_secretValues.value(id);
-        if (keepSecret(id, value))
+        if (storeSecret(id, value))
             INISettingsObject::changeSetting(*setting, {});
         else if (!value.isEmpty()) // an emptied secret is deleted from the store at the next start
-            keepLater(id);
+            storeSecretLater(id);
     });
 }
 
@@ -131,11 +131,11 @@ void GlobalSettings::changeSetting(const Setting& setting, QVariant value)
 
     // Removes an old secret that an earlier version has left in the file. If the key store did not take the new one, an
     // empty text in the file marks the secret in the store as out of date.
-    const bool isTaken = keepSecret(id, value.toString());
+    const bool isTaken = storeSecret(id, value.toString());
     INISettingsObject::changeSetting(setting, isTaken ? QVariant() : QVariant(""));
     if (!isTaken) {
-        keepLater(id);
-        UnsavedFiles::tellOfKeyStoreAgain();
+        storeSecretLater(id);
+        UnsavedFiles::resetKeyStoreWarning();
     }
 }
 
@@ -145,13 +145,13 @@ QVariant GlobalSettings::retrieveValue(const Setting& setting)
     if (!secretIds.contains(id))
         return INISettingsObject::retrieveValue(setting);
 
-    if (!m_secretValues.contains(id) && !readSecret(id))
+    if (!m_secretValues.contains(id) && !loadSecret(id))
         m_missingSecrets.insert(id);
     return m_secretValues.value(id);
 }
 
 /// Reads a secret from the key store. Returns false when the store is not available.
-bool GlobalSettings::readSecret(const QString& id)
+bool GlobalSettings::loadSecret(const QString& id)
 {
     const SecretStore::Reading reading = m_secrets->read(id);
     m_secretValues.insert(id, reading.value);
@@ -163,7 +163,7 @@ void GlobalSettings::readMissingSecrets()
 {
     bool isAnyFound = false;
     for (const QString& id : m_missingSecrets.values()) {
-        if (!readSecret(id))
+        if (!loadSecret(id))
             break;
         m_missingSecrets.remove(id);
         isAnyFound |= !m_secretValues.value(id).isEmpty();

@@ -31,9 +31,9 @@ protected:
 
 private:
     void moveSecretsToStore();
-    bool keepSecret(const QString& id, const QString& value);
-    void keepLater(const QString& id);
-    bool readSecret(const QString& id);
+    bool storeSecret(const QString& id, const QString& value);
+    void storeSecretLater(const QString& id);
+    bool loadSecret(const QString& id);
     void readMissingSecrets();
     void migratePasteService();
     void resetInvalidUrlOverride(const Setting& setting);

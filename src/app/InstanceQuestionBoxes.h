@@ -5,8 +5,8 @@
 
 #include <QCoreApplication>
 
-/// Shows the questions of imports, modpack installers, launches and lists of mods as message boxes. Translations have
-/// many of the texts in the context of the class that asks.
+/// Shows the questions of imports, modpack installers, launches and lists of mods as message boxes. Many of the texts
+/// are translated in the context of the class that asks.
 class InstanceQuestionBoxes : public InstanceQuestions
 {
     Q_DECLARE_TR_FUNCTIONS(InstanceQuestionBoxes)

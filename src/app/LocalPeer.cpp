@@ -24,7 +24,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr quint32 longestMessage = 1024 * 1024;
+constexpr quint32 maxMessageSize = 1024 * 1024;
 constexpr int pollInterval = 100; // ms
 const QByteArray acknowledgement = "ack";
 
@@ -54,7 +54,7 @@ private:
             if (m_socket->bytesAvailable() < qint64(sizeof(quint32)))
                 return;
             m_length = qFromBigEndian<quint32>(m_socket->read(sizeof(quint32)).constData());
-            if (*m_length > longestMessage)
+            if (*m_length > maxMessageSize)
                 return fail(QString("(it has %1 bytes)").arg(*m_length));
         }
         m_message += m_socket->read(*m_length - m_message.size());
@@ -66,7 +66,7 @@ private:
 
     void answer()
     {
-        if (!m_peer->isAnswering())
+        if (!m_peer->isAcceptingMessages())
             return;
         m_socket->disconnect(this);
         m_socket->write(acknowledgement);
@@ -110,7 +110,7 @@ QStringList socketFolders()
 }
 
 /// Stops users who can only read the file from locking it, which would keep the launcher from starting.
-void keepReadersOut(QFile& file)
+void denyReadToNonWriters(QFile& file)
 {
     QFile::Permissions permissions = file.permissions();
     for (const auto& [read, write] :
@@ -232,7 +232,7 @@ LocalPeer::LocalPeer(QObject* parent, const ApplicationId& id)
     : QObject(parent), m_socketName(id.toString()), m_lockFile(QDir::current().filePath(m_socketName + "-lockfile"))
 {
     if (m_lockFile.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
-        keepReadersOut(m_lockFile);
+        denyReadToNonWriters(m_lockFile);
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&m_server, &QLocalServer::newConnection, this, &LocalPeer::receiveConnection);
 }

@@ -72,8 +72,8 @@ public:
     bool sendMessage(const QByteArray& message, int timeout);
 
     /// Called when this copy is about to end: messages then wait for the next server.
-    void stopAnswering() { m_isAnswering = false; }
-    bool isAnswering() const { return m_isAnswering; }
+    void stopAcceptingMessages() { m_isAcceptingMessages = false; }
+    bool isAcceptingMessages() const { return m_isAcceptingMessages; }
 
 signals:
     void messageReceived(const QByteArray& message);
@@ -89,5 +89,5 @@ private:
     LockedFile m_lockFile;
     QLocalServer m_server; ///< destroyed before the lock, as it could remove the socket of the next copy
     bool m_isServer = false;
-    bool m_isAnswering = true;
+    bool m_isAcceptingMessages = true;
 };

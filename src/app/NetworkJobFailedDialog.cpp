@@ -68,7 +68,7 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
     auto* dialog = new NetworkJobFailedDialog(job.objectName(), job.attempts(), job.size(), int(failed.size()));
     for (const Net::NetRequest* request : failed) {
         const QString reason = request->failReason();
-        dialog->addFailedRequest(request->url(), reason == Net::unexpectedContent ? tr("Arrived damaged") : reason);
+        dialog->addFailedRequest(request->url(), reason == Net::validationError ? tr("Arrived damaged") : reason);
     }
     if (!job.canRetry()) {
         dialog->m_ui->dialogButtonBox->button(QDialogButtonBox::Retry)->hide();

@@ -45,7 +45,7 @@ void PageDialog::retranslate()
     m_buttons->button(QDialogButtonBox::Help)->setText(tr("Help"));
 }
 
-void PageDialog::showField(const QString& name)
+void PageDialog::focusField(const QString& name)
 {
     auto* const field = m_container->findChild<QWidget*>(name);
     if (!field)

@@ -17,7 +17,7 @@ public:
     PageDialog(BasePageProvider* provider, const QString& defaultPageId, QWidget* parent = nullptr);
 
     /// Scrolls to the control with this object name, and gives it the focus.
-    void showField(const QString& name);
+    void focusField(const QString& name);
 
     void accept() override;
 

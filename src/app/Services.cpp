@@ -87,19 +87,19 @@ Services::Services(Application& app) : m_app(app)
 
 Services::~Services()
 {
-    // Accounts and sign-ins use the network until they are deleted, which no event loop does any more. The last
-    // launches of the instances also hold accounts.
+    // Accounts and sign-ins use the network until they are deleted. Delete them here, as no event loop runs any more.
+    // The last launches of the instances also hold accounts.
     m_instances.reset();
     m_accounts.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
-void Services::openSettings()
+void Services::createSettings()
 {
     m_secrets = SecretStore::system(BuildConfig.launcherName);
     auto settings = std::make_unique<GlobalSettings>(m_secrets.get(), logModel());
     connect(settings.get(), &GlobalSettings::secretsFound, this, [this] {
-        useProxyOfSettings();
+        applyProxySettings();
         updateCapabilities();
     });
     m_settings = std::move(settings);
@@ -110,12 +110,12 @@ void Services::openSettings()
 void Services::startNetwork()
 {
     m_network = std::make_unique<QNetworkAccessManager>();
-    useProxyOfSettings();
+    applyProxySettings();
     NetJob::s_openRetryWindow = &NetworkJobFailedDialog::openFor;
     qInfo() << "<> Network done.";
 }
 
-void Services::useProxyOfSettings()
+void Services::applyProxySettings()
 {
     const QString type = m_settings->get("ProxyType").toString();
     // Only reads the password if there is a proxy, as asking the key store takes a moment.
@@ -187,7 +187,7 @@ void Services::loadAccounts()
     qInfo() << "<> Accounts loaded.";
 }
 
-void Services::loadMetaCache()
+void Services::loadHttpMetaCache()
 {
     m_metacache = std::make_unique<HttpMetaCache>("metacache");
     constexpr std::pair<const char*, const char*> bases[] = {
@@ -334,10 +334,10 @@ bool Services::updatesAreAllowed() const
 void Services::ShowGlobalSettings(QWidget* parent, const QString& openPage)
 {
     if (!m_app.showSettingsInMainWindow(openPage))
-        askForSettings(parent, openPage, {});
+        execSettings(parent, openPage, {});
 }
 
-void Services::askForSettings(QWidget* parent, const QString& openPage, const QString& field)
+void Services::execSettings(QWidget* parent, const QString& openPage, const QString& field)
 {
     emit globalSettingsAboutToOpen();
     m_settings->suspendSave();
@@ -345,7 +345,7 @@ void Services::askForSettings(QWidget* parent, const QString& openPage, const QS
     PageDialog dialog(&pages, openPage, parent);
     connect(&dialog, &PageDialog::applied, this, &AppServices::globalSettingsApplied);
     if (!field.isEmpty())
-        dialog.showField(field);
+        dialog.focusField(field);
     dialog.exec();
     m_settings->resumeSave();
 }

@@ -18,12 +18,12 @@ public:
     explicit Services(Application& app);
     ~Services() override;
 
-    void openSettings();
+    void createSettings();
     void startNetwork();
     void loadAppearance();
     void loadInstances();
     void loadAccounts();
-    void loadMetaCache();
+    void loadHttpMetaCache();
     void loadTranslations();
     void registerTools();
     void updateCapabilities();
@@ -57,11 +57,11 @@ public:
     void showLogWindow() override;
     bool updatesAreAllowed() const override;
     void ShowGlobalSettings(QWidget* parent, const QString& openPage) override;
-    void askForSettings(QWidget* parent, const QString& openPage, const QString& field) override;
+    void execSettings(QWidget* parent, const QString& openPage, const QString& field) override;
     QList<BasePage*> createTarnwickSettingsPages() const override;
 
 private:
-    void useProxyOfSettings();
+    void applyProxySettings();
     void changeInstancesFolder(const Setting& setting);
 
     Application& m_app;

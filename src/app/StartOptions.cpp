@@ -59,7 +59,7 @@ StartOptions StartOptions::parse(const QStringList& arguments)
     return options;
 }
 
-void StartOptions::answerWithoutDisplay(int argc, char** argv)
+void StartOptions::printHelpOrVersion(int argc, char** argv)
 {
     QCoreApplication app(argc, argv);
     QCommandLineParser parser;
@@ -73,13 +73,14 @@ void StartOptions::answerWithoutDisplay(int argc, char** argv)
         parser.showVersion();
 }
 
-bool StartOptions::lacksLaunch() const
+bool StartOptions::lacksInstance() const
 {
-    const bool asksOfLaunch = !serverToJoin.isEmpty() || !worldToJoin.isEmpty() || !profileToUse.isEmpty() || offline;
-    return asksOfLaunch && instanceToLaunch.isEmpty();
+    const bool hasLaunchOptions =
+        !serverToJoin.isEmpty() || !worldToJoin.isEmpty() || !profileToUse.isEmpty() || offline;
+    return hasLaunchOptions && instanceToLaunch.isEmpty();
 }
 
-QMap<QString, QString> StartOptions::launchArguments() const
+QMap<QString, QString> StartOptions::launchMessageArguments() const
 {
     QMap<QString, QString> args{{"id", instanceToLaunch}};
     if (!serverToJoin.isEmpty())

@@ -14,12 +14,12 @@ struct StartOptions
     /// Ends the process after "--help", "--version" or an invalid command line.
     static StartOptions parse(const QStringList& arguments);
     /// Prints the help or the version, even without a display, for which `QApplication` would fail.
-    static void answerWithoutDisplay(int argc, char** argv);
+    static void printHelpOrVersion(int argc, char** argv);
 
     /// Whether there are options for a launch, but no instance to launch.
-    bool lacksLaunch() const;
+    bool lacksInstance() const;
     /// The options of the launch, as arguments of the message "launch" to a running copy of the launcher.
-    QMap<QString, QString> launchArguments() const;
+    QMap<QString, QString> launchMessageArguments() const;
 
     std::optional<QString> dataFolder; ///< as it was typed
     QString instanceToLaunch;

@@ -17,7 +17,7 @@ constexpr char lockFile[] = ".korvel_launcher_update.lock";
 constexpr char failMarker[] = ".korvel_launcher_update.fail";
 constexpr char successMarker[] = ".korvel_launcher_update.success";
 
-QString updaterLog()
+QString updaterLogPath()
 {
     return QDir::current().absoluteFilePath("logs/korvel_launcher_update.log");
 }
@@ -37,14 +37,14 @@ QMessageBox* makeBox(const QString& title, const QString& text, QMessageBox::Ico
                      QMessageBox::StandardButtons buttons, QMessageBox::StandardButton defaultButton)
 {
     QMessageBox* box = CustomMessageBox::selectable(nullptr, title, text, icon, buttons, defaultButton);
-    box->setDetailedText(readText(updaterLog()));
+    box->setDetailedText(readText(updaterLogPath()));
     // A message box sets its own width; only its layout can make it wider.
     if (auto* grid = qobject_cast<QGridLayout*>(box->layout()))
         grid->addItem(new QSpacerItem(460, 0), grid->rowCount(), 0, 1, grid->columnCount());
     return box;
 }
 
-bool goesOnAfter(const char* marker, const QString& title, const QString& text)
+bool confirmAndDeleteMarker(const char* marker, const QString& title, const QString& text)
 {
     const std::unique_ptr<QMessageBox> box(
         makeBox(title, text, QMessageBox::Warning, QMessageBox::Ignore | QMessageBox::Abort, QMessageBox::Abort));
@@ -56,13 +56,13 @@ bool goesOnAfter(const char* marker, const QString& title, const QString& text)
     return true;
 }
 
-void showSuccess()
+void showUpdateSuccess()
 {
     const QString text = Application::tr("Update succeeded\n\n"
                                          "You are now running %1 .\n"
                                          "Check the %3 updater log at: \n%2\n"
                                          "for details.")
-                             .arg(BuildConfig.printableVersionString(), updaterLog(), BuildConfig.displayName);
+                             .arg(BuildConfig.printableVersionString(), updaterLogPath(), BuildConfig.displayName);
     QMessageBox* box =
         makeBox(Application::tr("Update Succeeded"), text, QMessageBox::Information, QMessageBox::Ok, QMessageBox::Ok);
     box->setAttribute(Qt::WA_DeleteOnClose);
@@ -94,7 +94,7 @@ UpdateLockInfo read_lock_File(const QString& path)
     return info;
 }
 
-bool showUpdateNotes()
+bool showUpdateResult()
 {
     if (QFileInfo::exists(lockFile)) {
         const UpdateLockInfo info = read_lock_File(lockFile);
@@ -111,8 +111,8 @@ bool showUpdateNotes()
                 "for details on the last update attempt.\n\n"
                 "To delete this lock and proceed select \"Ignore\" below.")
                 .arg(QDir::current().absoluteFilePath(lockFile), info.timestamp.toString(Qt::ISODate), info.from,
-                     info.to, info.target, info.data_path, updaterLog(), BuildConfig.displayName);
-        if (!goesOnAfter(lockFile, Application::tr("Update In Progress"), text))
+                     info.to, info.target, info.data_path, updaterLogPath(), BuildConfig.displayName);
+        if (!confirmAndDeleteMarker(lockFile, Application::tr("Update In Progress"), text))
             return false;
     }
 
@@ -121,15 +121,15 @@ bool showUpdateNotes()
                                              "Please ensure your installation is in working order before proceeding.\n"
                                              "Check the %2 updater log at: \n%1\n"
                                              "for details on the last update attempt.")
-                                 .arg(updaterLog(), BuildConfig.displayName);
-        if (!goesOnAfter(failMarker, Application::tr("Update Failed"), text))
+                                 .arg(updaterLogPath(), BuildConfig.displayName);
+        if (!confirmAndDeleteMarker(failMarker, Application::tr("Update Failed"), text))
             return false;
     }
 
     if (QFileInfo::exists(successMarker)) {
         FS::deletePath(successMarker);
         // Queued, else the main window would cover the box.
-        QMetaObject::invokeMethod(qApp, showSuccess, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(qApp, showUpdateSuccess, Qt::QueuedConnection);
     }
     return true;
 }

@@ -18,4 +18,4 @@ UpdateLockInfo read_lock_File(const QString& path);
 
 /// Shows the result of an update, from the updater's files in the data folder, which is the working directory. Returns
 /// false when the player does not want to continue after a failed update.
-bool showUpdateNotes();
+bool showUpdateResult();

@@ -15,38 +15,38 @@ CatPainter::CatPainter(const QString& path, QObject* parent) : QObject(parent)
 {
     m_movie = ForeignPicture::movieOfFile(path).release();
     if (!m_movie) {
-        readPicture(path);
+        startReadingPicture(path);
         return;
     }
     m_movie->setParent(this);
-    connect(m_movie, &QMovie::frameChanged, this, &CatPainter::pauseMovie);
+    connect(m_movie, &QMovie::frameChanged, this, &CatPainter::pauseMovieIfUnseen);
     connect(m_movie, &QMovie::frameChanged, this, &CatPainter::updateFrame);
-    m_pause.setSingleShot(true);
-    m_pause.setInterval(20);
-    connect(&m_pause, &QTimer::timeout, this, &CatPainter::continueMovie);
+    m_frameDelayTimer.setSingleShot(true);
+    m_frameDelayTimer.setInterval(20);
+    connect(&m_frameDelayTimer, &QTimer::timeout, this, &CatPainter::continueMovie);
     m_movie->start();
 }
 
-void CatPainter::pauseMovie()
+void CatPainter::pauseMovieIfUnseen()
 {
     // Frames without a duration, or slow to decode, would keep the main thread busy all the time.
-    if (m_movie->nextFrameDelay() < m_pause.interval())
-        m_pause.start();
+    if (m_movie->nextFrameDelay() < m_frameDelayTimer.interval())
+        m_frameDelayTimer.start();
     const bool isSeen = std::exchange(m_isPainted, false);
-    m_movie->setPaused(!isSeen || m_pause.isActive());
+    m_movie->setPaused(!isSeen || m_frameDelayTimer.isActive());
 }
 
 void CatPainter::continueMovie()
 {
-    if (m_isPainted && !m_pause.isActive() && m_movie->state() == QMovie::Paused)
+    if (m_isPainted && !m_frameDelayTimer.isActive() && m_movie->state() == QMovie::Paused)
         m_movie->setPaused(false);
 }
 
 /// Reads the picture on a worker thread, as a large one would delay the start of the launcher.
-void CatPainter::readPicture(const QString& path)
+void CatPainter::startReadingPicture(const QString& path)
 {
     auto* const reading = new WorkerTask<QImage>([path] {
-        const auto formats = ForeignPicture::Formats::AlsoDrawings;
+        const auto formats = ForeignPicture::Formats::WithSvg;
         return ForeignPicture::readFile(path, formats, ForeignPicture::sizeOfFile(path, formats));
     });
     reading->setParent(this);

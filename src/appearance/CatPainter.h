@@ -23,13 +23,13 @@ signals:
     void updateFrame();
 
 private:
-    void readPicture(const QString& path);
-    void pauseMovie();
+    void startReadingPicture(const QString& path);
+    void pauseMovieIfUnseen();
     void continueMovie();
 
     QPixmap m_image;
     QMovie* m_movie = nullptr; ///< null unless the picture is animated
-    QTimer m_pause;            ///< delays the next frame when it would come too early
+    QTimer m_frameDelayTimer;  ///< delays the next frame when it would come too early
     bool m_isPainted = false;  ///< whether the current frame was painted
 
     // The last painted picture, as scaling a large one is slow.

@@ -74,9 +74,9 @@ QString IconList::installIcon(const QString& file, const QString& name)
 {
     const QFileInfo source(file);
     if (!source.isFile() || !IconUtils::isIconSuffix(source.suffix()) ||
-        IconUtils::pictureFrom(file).pixmap(1).isNull())
+        IconUtils::iconFromFile(file).pixmap(1).isNull())
         return {};
-    QString key = keyOfPicture(file);
+    QString key = findIdenticalIcon(file);
     if (key.isEmpty()) {
         const QString path = freePath(name.isEmpty() ? source.fileName() : name, source.suffix());
         if (FS::copyFile(file, path) || !addFile(path))
@@ -89,7 +89,7 @@ QString IconList::installIcon(const QString& file, const QString& name)
 }
 
 /// The key of an icon with the same content, or empty.
-QString IconList::keyOfPicture(const QString& file) const
+QString IconList::findIdenticalIcon(const QString& file) const
 {
     const auto shown = std::find_if(m_entries.begin(), m_entries.end(), [&file](const BWRIcon& icon) {
         return icon.key != "default" && FS::haveSameContent(icon.getFilePath(), file); // "default" shows "grass"
@@ -197,7 +197,7 @@ void IconList::rescan()
     listFiles(getDirectory(), files);
     for (int row = rowCount() - 1; row >= 0; --row) {
         if (m_entries[row].has(IconType::File) && !files.remove(m_entries[row].image(IconType::File).filePath))
-            removeFile(row);
+            forgetDeletedFile(row);
     }
     QStringList added(files.begin(), files.end());
     added.sort();
@@ -218,7 +218,7 @@ void IconList::listFiles(const QString& folder, QSet<QString>& files)
         const QFileInfo entry = entries.nextFileInfo();
         if (!entry.isDir())
             files.insert(entry.filePath());
-        else if (!entry.isSymLink() || !FS::leadsBack(entry.filePath()))
+        else if (!entry.isSymLink() || !FS::isCyclicLink(entry.filePath()))
             listFiles(entry.filePath(), files);
     }
 }
@@ -238,7 +238,7 @@ void IconList::fileChanged(const QString& path)
 
 bool IconList::addFile(const QString& path)
 {
-    const QIcon picture = IconUtils::pictureFrom(path);
+    const QIcon picture = IconUtils::iconFromFile(path);
     if (picture.isNull())
         return false;
 
@@ -264,7 +264,7 @@ bool IconList::addFile(const QString& path)
     return true;
 }
 
-void IconList::removeFile(int row)
+void IconList::forgetDeletedFile(int row)
 {
     const QString key = m_entries[row].key;
     const QString path = m_entries[row].image(IconType::File).filePath;

@@ -46,7 +46,7 @@ public:
     void installIcons(const QStringList& files);
     bool deleteIcon(const QString& key);
     bool trashIcon(const QString& key);
-    /// `isUsed` tells whether an instance has the key. New icons get other keys, even if there is no icon for this one.
+    /// `isUsed` returns whether an instance uses a key. New icons never get such a key, even if no icon has it.
     void setUsedKeys(std::function<bool(const QString& key)> isUsed) { m_isUsed = std::move(isUsed); }
 
     /// The model has the key as `Qt::UserRole`.
@@ -75,12 +75,12 @@ private:
     void rescan();
     void listFiles(const QString& folder, QSet<QString>& files);
     bool addFile(const QString& path);
-    void removeFile(int row);
+    void forgetDeletedFile(int row);
     void sortIcons();
     void reindex();
     void reportChange(int row);
     QString filePath(const QString& key) const;
-    QString keyOfPicture(const QString& file) const;
+    QString findIdenticalIcon(const QString& file) const;
     QString freePath(QString name, QString suffix) const;
 
     QList<BWRIcon> m_entries;

@@ -11,17 +11,14 @@
 namespace {
 
 const QStringList iconSuffixes = {"svg", "png", "ico", "gif", "jpg", "jpeg", "webp"};
-constexpr QSize drawingSize(256, 256);
+constexpr QSize svgIconSize(256, 256);
 
 /// Reads a picture when it is shown, in the shown size. A plain `QIcon` would keep all of it in memory: a gigabyte for
 /// a thousand pictures of 512 pixels.
-class PictureFile : public QIconEngine
+class FileIconEngine : public QIconEngine
 {
 public:
-    PictureFile(const QString& path, const QSize& size, bool isDrawing)
-        : m_path(path), m_size(size), m_isDrawing(isDrawing)
-    {
-    }
+    FileIconEngine(const QString& path, const QSize& size, bool isSvg) : m_path(path), m_size(size), m_isSvg(isSvg) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -33,7 +30,8 @@ public:
         if (shown.width() > m_readWidth) {
             const int longest = qMax(shown.width(), shown.height());
             // A malicious SVG can be quick to paint in one size and take hours in another, so only one is ever painted.
-            const QImage picture = PictureTask::readNow(m_path, m_isDrawing ? drawingSize : QSize(longest, longest));
+            const QImage picture =
+                PictureTask::readWithTimeout(m_path, m_isSvg ? svgIconSize : QSize(longest, longest));
             // Rounding can make the picture a pixel larger.
             m_picture = QIcon(QPixmap::fromImage(
                 picture.isNull() ? picture : picture.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
@@ -45,12 +43,12 @@ public:
     {
         return m_size.scaled(size.boundedTo(m_size), Qt::KeepAspectRatio).expandedTo({1, 1});
     }
-    QIconEngine* clone() const override { return new PictureFile(*this); }
+    QIconEngine* clone() const override { return new FileIconEngine(*this); }
 
 private:
     QString m_path;
     QSize m_size;
-    bool m_isDrawing;
+    bool m_isSvg;
     QIcon m_picture;
     int m_readWidth = 0;
 };
@@ -79,18 +77,18 @@ QString getIconFilter()
     return "(*." + iconSuffixes.join(" *.") + ')';
 }
 
-QIcon pictureFrom(const QString& path)
+QIcon iconFromFile(const QString& path)
 {
     using namespace ForeignPicture;
     QSize size = sizeOfFile(path);
-    const bool isDrawing = size.isEmpty();
-    if (isDrawing) {
-        size = sizeOfFile(path, Formats::AlsoDrawings);
+    const bool isSvg = size.isEmpty();
+    if (isSvg) {
+        size = sizeOfFile(path, Formats::WithSvg);
         if (size.isEmpty())
             return {};
-        size.scale(drawingSize, Qt::KeepAspectRatio);
+        size.scale(svgIconSize, Qt::KeepAspectRatio);
     }
-    return QIcon(new PictureFile(path, size, isDrawing));
+    return QIcon(new FileIconEngine(path, size, isSvg));
 }
 
 } // namespace IconUtils

@@ -19,6 +19,6 @@ QString getIconFilter();
 
 /// Returns an icon that reads the file when it is shown, in the shown size. Null when the file is no valid picture, or
 /// an unsafe one.
-QIcon pictureFrom(const QString& path);
+QIcon iconFromFile(const QString& path);
 
 } // namespace IconUtils

@@ -8,7 +8,7 @@
 
 namespace {
 
-quint32 stringCount(const QJsonValue& value)
+quint32 toCount(const QJsonValue& value)
 {
     return quint32(std::clamp(value.toDouble(), 0., double(std::numeric_limits<quint32>::max())));
 }
@@ -20,9 +20,9 @@ LanguageEntry::LanguageEntry(const QString& key, const QJsonObject& index) : Lan
     fileName = Json::requireIsType<QString>(index, "file");
     fileSha1 = Json::requireIsType<QString>(index, "sha1");
     fileSize = Json::requireIsType<int>(index, "size");
-    translated = stringCount(index["translated"]);
-    untranslated = stringCount(index["untranslated"]);
-    fuzzy = stringCount(index["fuzzy"]);
+    translated = toCount(index["translated"]);
+    untranslated = toCount(index["untranslated"]);
+    fuzzy = toCount(index["fuzzy"]);
     total = translated + untranslated + fuzzy;
 }
 

@@ -96,7 +96,7 @@ class POParser
 {
 public:
     /// Returns false on errors after which the file cannot be parsed any further.
-    bool addLine(const QByteArray& line);
+    bool parseLine(const QByteArray& line);
     POTranslatorPrivate finish();
 
 private:
@@ -105,7 +105,7 @@ private:
     bool require(bool condition, const char* complaint) const;
     bool continueText(const QByteArray& fragment);
     bool beginText(const QByteArray& fragment, QByteArray& target, State state);
-    void splitContext();
+    void splitOffDisambiguation();
     void commitEntry();
 
     POTranslatorPrivate m_result;
@@ -120,30 +120,30 @@ private:
     bool m_nextFuzzy = false; ///< set by a comment, which precedes its entry
 };
 
-bool POParser::addLine(const QByteArray& line)
+bool POParser::parseLine(const QByteArray& line)
 {
-    bool goesOn = true;
+    bool canContinue = true;
     if (line.startsWith('#')) {
         m_nextFuzzy = m_nextFuzzy || line.contains(", fuzzy");
     } else if (line.startsWith('"')) {
-        goesOn = continueText(line);
+        canContinue = continueText(line);
     } else if (line.startsWith("msgctxt ")) {
-        goesOn = require(m_state == State::Initial || m_state == State::String, "Unexpected msgctxt line:");
-        if (goesOn && beginText(line.sliced(8), m_context, State::Context))
-            splitContext();
+        canContinue = require(m_state == State::Initial || m_state == State::String, "Unexpected msgctxt line:");
+        if (canContinue && beginText(line.sliced(8), m_context, State::Context))
+            splitOffDisambiguation();
     } else if (line.startsWith("msgid ")) {
-        goesOn = require(m_state != State::Id, "Unexpected msgid line:");
-        if (goesOn)
+        canContinue = require(m_state != State::Id, "Unexpected msgid line:");
+        if (canContinue)
             beginText(line.sliced(6), m_id, State::Id);
     } else if (line.startsWith("msgstr ")) {
-        goesOn = require(m_state == State::Id, "Unexpected msgstr line:");
-        if (goesOn)
+        canContinue = require(m_state == State::Id, "Unexpected msgstr line:");
+        if (canContinue)
             beginText(line.sliced(7), m_text, State::String);
     } else if (!line.isEmpty()) {
         qDebug() << "I did not understand line:" << m_lineNumber << ":" << QString::fromUtf8(line);
     }
     m_lineNumber++;
-    return goesOn;
+    return canContinue;
 }
 
 POTranslatorPrivate POParser::finish()
@@ -181,7 +181,7 @@ bool POParser::beginText(const QByteArray& fragment, QByteArray& target, State s
 }
 
 /// Splits off the disambiguation, Qt's hint for translators, which may follow after a "|".
-void POParser::splitContext()
+void POParser::splitOffDisambiguation()
 {
     const QList<QByteArray> parts = m_context.split('|');
     m_context = parts.first();
@@ -211,14 +211,14 @@ POTranslatorPrivate readPOFile(const QString& path)
     }
     POParser parser;
     for (const QByteArray& line : file.readAll().split('\n')) {
-        if (!parser.addLine(line))
+        if (!parser.parseLine(line))
             return {};
     }
     return parser.finish();
 }
 
 /// Returns null for an empty translation, so that the application shows the source text.
-QString textOf(const POEntry& entry, const QByteArray& key)
+QString translationOf(const POEntry& entry, const QByteArray& key)
 {
     if (entry.text.isEmpty())
         qDebug() << "Translation entry has no content:" << key;
@@ -247,10 +247,10 @@ QString POTranslator::translate(const char* context, const char* sourceText, con
     if (disambiguation) {
         const QByteArray exactKey = key + '@' + disambiguation;
         if (const auto entry = d->disambiguatedEntries.constFind(exactKey); entry != d->disambiguatedEntries.constEnd())
-            return textOf(*entry, exactKey);
+            return translationOf(*entry, exactKey);
     }
     const auto entry = d->entries.constFind(key);
-    return entry == d->entries.constEnd() ? QString() : textOf(*entry, key);
+    return entry == d->entries.constEnd() ? QString() : translationOf(*entry, key);
 }
 
 bool POTranslator::isEmpty() const

@@ -17,7 +17,7 @@ QThreadPool* pictureThreads()
         threads.setMaxThreadCount(1);
         qAddPostRoutine([] {
             threads.clear();
-            // Before the objects that the tasks use are destroyed. A malicious SVG can take hours.
+            // Wait, as the objects that the tasks use are destroyed next. A malicious SVG could take hours.
             if (!threads.waitForDone(10'000))
                 std::_Exit(EXIT_SUCCESS);
         });
@@ -28,7 +28,7 @@ QThreadPool* pictureThreads()
 
 auto reader(const QString& file, const QSize& bounds)
 {
-    return [file, bounds] { return ForeignPicture::readFile(file, ForeignPicture::Formats::AlsoDrawings, bounds); };
+    return [file, bounds] { return ForeignPicture::readFile(file, ForeignPicture::Formats::WithSvg, bounds); };
 }
 
 } // namespace
@@ -37,7 +37,7 @@ PictureTask::PictureTask(const QString& file, const QSize& bounds) : WorkerTask(
 {
 }
 
-QImage PictureTask::readNow(const QString& file, const QSize& bounds)
+QImage PictureTask::readWithTimeout(const QString& file, const QSize& bounds)
 {
     const auto reading = std::make_shared<std::packaged_task<QImage()>>(reader(file, bounds));
     std::future<QImage> picture = reading->get_future();
@@ -45,7 +45,7 @@ QImage PictureTask::readNow(const QString& file, const QSize& bounds)
     threads->start([reading] { (*reading)(); }, 1); // before the tasks that wait
     threads->setMaxThreadCount(threads->maxThreadCount() + 1);
     if (picture.wait_for(std::chrono::seconds(2)) != std::future_status::ready)
-        return {}; // a thread cannot be stopped, so the others need the additional one
+        return {}; // the busy thread cannot be stopped, so keep the additional one
     threads->setMaxThreadCount(threads->maxThreadCount() - 1);
     return picture.get();
 }

@@ -5,8 +5,8 @@
 
 #include <QImage>
 
-/// Reads a picture from outside in a background thread. Only one is read at a time, as even one that is shown small may
-/// take much memory meanwhile.
+/// Reads an untrusted picture on a worker thread. Only one is read at a time, as reading may take much memory even if
+/// the picture is shown small.
 class PictureTask : public WorkerTask<QImage>
 {
 public:
@@ -15,5 +15,5 @@ public:
 
     /// Returns null if the picture takes longer than two seconds: a malicious SVG can take hours. Only for the main
     /// thread.
-    static QImage readNow(const QString& file, const QSize& bounds);
+    static QImage readWithTimeout(const QString& file, const QSize& bounds);
 };

@@ -142,11 +142,11 @@ void ThemeManager::initializeCatPacks()
     if (!m_catPacksFolder.mkpath("."))
         qWarning() << "[Theme] Couldn't create catpacks folder";
     qDebug() << "[Theme] CatPacks Folder Path:" << m_catPacksFolder.absolutePath();
-    addPictures(m_catPacksFolder);
+    addCatPictures(m_catPacksFolder);
     for (const QFileInfo& folder : m_catPacksFolder.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
         const QFileInfo manifest(folder.filePath() + "/catpack.json");
         if (!manifest.isFile()) {
-            addPictures(folder.filePath());
+            addCatPictures(folder.filePath());
             continue;
         }
         qDebug() << "[Theme] Loading background manifest from:" << manifest.absoluteFilePath();
@@ -158,7 +158,7 @@ void ThemeManager::initializeCatPacks()
     }
 }
 
-void ThemeManager::addPictures(const QDir& folder)
+void ThemeManager::addCatPictures(const QDir& folder)
 {
     for (const QFileInfo& picture : folder.entryInfoList(pictureNameFilters(), QDir::Files, QDir::Unsorted)) {
         qDebug() << "[Theme] Loading CatPack from:" << picture.absoluteFilePath();

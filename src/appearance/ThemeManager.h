@@ -59,7 +59,7 @@ private:
     void initializeCatPacks();
     void addIconTheme(IconTheme theme);
     void addCatPack(std::unique_ptr<CatPack> pack);
-    void addPictures(const QDir& folder);
+    void addCatPictures(const QDir& folder);
 
     // Do nothing, as title bars only take their colour from the application on macOS.
     void setTitlebarColorOfAllWindowsOnMac(const QColor&) {}

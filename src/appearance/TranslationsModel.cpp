@@ -25,13 +25,13 @@ const QString compiledPrefix = "bwr_";
 
 using LanguageMap = QMap<QString, LanguageEntry>;
 
-SettingsObject& languageSettings()
+SettingsObject& launcherSettings()
 {
     return *AppServices::instance()->settings();
 }
 
 /// Sorts the system's languages first, then by name.
-bool languageGoesBefore(const LanguageEntry& a, const LanguageEntry& b)
+bool languageLessThan(const LanguageEntry& a, const LanguageEntry& b)
 {
     const QString systemLocale = QLocale::system().name();
     const auto rank = [&](const LanguageEntry& language) {
@@ -127,7 +127,7 @@ NetJob::Ptr makeTranslationJob(const QString& name, const Net::Download::Ptr& do
 TranslationsModel::TranslationsModel(const QString& path, QObject* parent, const QString& address)
     : QAbstractListModel(parent), m_folder(path), m_address(address), m_languages{LanguageEntry(builtInLanguage)}
 {
-    const auto setting = languageSettings().getSetting("Language");
+    const auto setting = launcherSettings().getSetting("Language");
     m_selectedKey = setting->get().toString();
     m_noLanguageChosen = m_selectedKey.isEmpty();
     // When the player chooses a language before the first index arrives, that one is kept.
@@ -206,11 +206,11 @@ void TranslationsModel::reloadLocalFiles()
     LanguageMap languages{{builtInLanguage, LanguageEntry(builtInLanguage)}};
     addTranslationIndex(m_folder.filePath(translationIndexName), languages);
     addTranslationFiles(m_folder, languages);
-    mergeLanguages(languages);
+    replaceLanguages(languages);
 }
 
 /// Updates single rows instead of resetting the model, so that views keep their current row.
-void TranslationsModel::mergeLanguages(QMap<QString, LanguageEntry> languages)
+void TranslationsModel::replaceLanguages(QMap<QString, LanguageEntry> languages)
 {
     for (int row = 0; row < m_languages.size();) {
         const auto language = languages.constFind(m_languages[row].key);
@@ -228,7 +228,7 @@ void TranslationsModel::mergeLanguages(QMap<QString, LanguageEntry> languages)
         row++;
     }
     for (const LanguageEntry& language : std::as_const(languages)) {
-        const auto place = std::upper_bound(m_languages.cbegin(), m_languages.cend(), language, languageGoesBefore);
+        const auto place = std::upper_bound(m_languages.cbegin(), m_languages.cend(), language, languageLessThan);
         const int row = int(place - m_languages.cbegin());
         beginInsertRows({}, row, row);
         m_languages.insert(row, language);
@@ -239,10 +239,10 @@ void TranslationsModel::mergeLanguages(QMap<QString, LanguageEntry> languages)
 bool TranslationsModel::selectLanguage(const QString& key)
 {
     m_noLanguageChosen = key.isEmpty();
-    return translateTo(key);
+    return applyLanguage(key);
 }
 
-bool TranslationsModel::translateTo(const QString& key)
+bool TranslationsModel::applyLanguage(const QString& key)
 {
     std::optional<LanguageEntry> language = findLanguageAsOptional(key);
     if (!language) {
@@ -267,18 +267,18 @@ bool TranslationsModel::translateTo(const QString& key)
 void TranslationsModel::reselectLanguage()
 {
     if (findLanguage(m_selectedKey) != m_languages.end())
-        translateTo(m_selectedKey);
+        applyLanguage(m_selectedKey);
 }
 
 void TranslationsModel::setUseSystemLocale(bool useSystemLocale)
 {
-    languageSettings().set("UseSystemLocale", useSystemLocale);
+    launcherSettings().set("UseSystemLocale", useSystemLocale);
     applyLocale();
 }
 
 void TranslationsModel::applyLocale() const
 {
-    const bool useSystemLocale = languageSettings().get("UseSystemLocale").toBool();
+    const bool useSystemLocale = launcherSettings().get("UseSystemLocale").toBool();
     QLocale::setDefault(useSystemLocale ? QLocale::system() : QLocale(m_selectedKey));
     for (QWidget* window : QApplication::topLevelWidgets())
         window->unsetLocale(); // otherwise open windows keep the old formats of dates and numbers
@@ -349,7 +349,7 @@ void TranslationsModel::indexReceived()
         const QString systemLocale = QLocale::system().name();
         const bool isListed = findLanguage(systemLocale) != m_languages.end();
         selectLanguage(isListed ? systemLocale : systemLocale.section('_', 0, 0));
-        languageSettings().set("Language", m_selectedKey);
+        launcherSettings().set("Language", m_selectedKey);
         m_noLanguageChosen = false;
     }
     if (m_selectedKey != builtInLanguage)

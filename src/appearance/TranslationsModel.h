@@ -58,9 +58,9 @@ private:
 
     QList<LanguageEntry>::const_iterator findLanguage(const QString& key) const;
     std::optional<LanguageEntry> findLanguageAsOptional(const QString& key) const;
-    void mergeLanguages(QMap<QString, LanguageEntry> languages);
+    void replaceLanguages(QMap<QString, LanguageEntry> languages);
 
-    bool translateTo(const QString& key);
+    bool applyLanguage(const QString& key);
     void applyLocale() const;
     bool installQtTexts(const QString& key);
     bool installAppTexts(const LanguageEntry& language);

@@ -24,7 +24,7 @@ AppServices::AppServices(QObject* parent) : QObject(parent), m_unsavedFiles(std:
 {
     Q_ASSERT(!runningServices);
     runningServices = this;
-    connect(this, &AppServices::globalSettingsApplied, m_unsavedFiles.get(), &UnsavedFiles::tellAgain);
+    connect(this, &AppServices::globalSettingsApplied, m_unsavedFiles.get(), &UnsavedFiles::resetFileWarning);
 }
 
 AppServices::~AppServices()
@@ -97,7 +97,7 @@ QUrl AppServices::normalizeImportUrl(const QString& url)
     return file.exists() ? QUrl::fromLocalFile(file.absoluteFilePath()) : QUrl::fromUserInput(url);
 }
 
-bool AppServices::takeOAuthReply(const QUrl& link)
+bool AppServices::handleOAuthReply(const QUrl& link)
 {
     if (link.scheme() != BuildConfig.binaryName || link.host() == "install" || link.host() == "import" ||
         link.path().startsWith("/import", Qt::CaseInsensitive))

@@ -43,8 +43,8 @@ public:
     explicit AppServices(QObject* parent = nullptr);
     ~AppServices() override;
 
-    /// Null before the launcher has created them, for worker threads that still run when it ends, and in tools and
-    /// tests without any. Code of windows and launches need not check.
+    /// Returns null before the services are created and after they are destroyed, when worker threads may still run,
+    /// and in tools and tests without services. Code of windows and launches need not check.
     static AppServices* instance();
 
     virtual SettingsObject* settings() const = 0;
@@ -84,7 +84,7 @@ public:
 
     /// Opens the file in the editor from the settings, or else in the default program of the system.
     bool openJsonEditor(const QString& filename) const;
-    /// Makes a URL of what the player typed, dropped or opened: of the file if it exists, else a web address.
+    /// Converts what the player typed, dropped or opened to a URL: a local one if the file exists, else a web address.
     static QUrl normalizeImportUrl(const QString& url);
 
     /// `type` is "None", "SOCKS5" or "HTTP". Any other value selects the proxy of the system.
@@ -96,7 +96,7 @@ public:
 
     /// Returns whether the link is the browser's answer to a sign-in, and if so emits `oauthReplyRecieved`. Other links
     /// of the launcher's scheme name something to install or import.
-    bool takeOAuthReply(const QUrl& link);
+    bool handleOAuthReply(const QUrl& link);
 
     /// Returns whether the launch has begun, or a window has opened that shows why it cannot.
     virtual bool launch(const LaunchRequest& request) = 0;
@@ -123,7 +123,7 @@ signals:
     void globalSettingsAboutToOpen();
     void globalSettingsApplied();
     int currentCatChanged(int index);
-    /// Emitted when a game ends for which all windows were closed.
+    /// Emitted when a game has ended, if its launch had closed all windows.
     void mainWindowNeeded();
     /// Emitted with the parameters that the browser returns after a sign-in.
     void oauthReplyRecieved(QVariantMap reply);

@@ -67,12 +67,12 @@ QString perUserDataFolder()
                     : QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).absolutePath();
 }
 
-bool isMountedImage(const QString& program)
+bool isInAppImage(const QString& program)
 {
     return program.startsWith("/tmp/.mount_");
 }
 
-QString lastingPath(const QString& program)
+QString persistentPath(const QString& program)
 {
     // The variables may be inherited from another AppImage that started the launcher.
     const QString mount = qEnvironmentVariable("APPDIR");
@@ -80,7 +80,7 @@ QString lastingPath(const QString& program)
     if (!mount.isEmpty() && !image.isEmpty() && FS::isInside(mount, program))
         return image;
     const bool isMoved = program.startsWith("/private/var/"); // macOS runs downloaded programs from changing places
-    return isMoved || isMountedImage(program) ? QString() : program;
+    return isMoved || isInAppImage(program) ? QString() : program;
 }
 
 } // namespace DesktopServices

@@ -24,9 +24,9 @@ bool isSnap();
 /// The folder for the launcher's data, unless the player chose another.
 QString perUserDataFolder();
 /// Whether the program lies in a mounted AppImage, whose path changes with each run.
-bool isMountedImage(const QString& program);
-/// A path that still starts the program after this run: for one in a mounted AppImage, that of the AppImage. Empty when
-/// there is none. Use this for every stored path to the launcher.
-QString lastingPath(const QString& program);
+bool isInAppImage(const QString& program);
+/// Returns a path that stays valid after this run: for a program in a mounted AppImage, the path of the AppImage file.
+/// Empty when there is none. Use this for every stored path to the launcher.
+QString persistentPath(const QString& program);
 
 } // namespace DesktopServices

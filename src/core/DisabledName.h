@@ -24,7 +24,7 @@ inline QString enabledName(const QString& name)
 }
 
 /// Returns the name for enabling a disabled file, or for disabling an enabled one.
-inline QString switchedName(const QString& name)
+inline QString toggledName(const QString& name)
 {
     return isDisabledName(name) ? enabledName(name) : disabledName(name);
 }

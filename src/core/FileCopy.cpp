@@ -23,14 +23,14 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Added to an invalid byte, this gives the private-use character that stands for the byte.
-constexpr char32_t loneByte = 0x10FF00;
-constexpr QChar halfOfLoneByte(QChar::highSurrogate(loneByte));
+constexpr char32_t escapedByteBase = 0x10FF00;
+constexpr QChar escapedByteSurrogate(QChar::highSurrogate(escapedByteBase));
 
-/// Accepts only bytes from 0x80 on: names from outside may hold such characters, and must not decode to a "/".
-bool isLoneByte(const QString& text, qsizetype half)
+/// Accepts only bytes from 0x80 on, as an untrusted name may contain these characters, and must not decode to a "/".
+bool isEscapedByte(const QString& text, qsizetype highSurrogate)
 {
-    const QChar other = half + 1 < text.size() ? text.at(half + 1) : QChar();
-    return other.isLowSurrogate() && QChar::surrogateToUcs4(halfOfLoneByte, other) >= loneByte + 0x80;
+    const QChar other = highSurrogate + 1 < text.size() ? text.at(highSurrogate + 1) : QChar();
+    return other.isLowSurrogate() && QChar::surrogateToUcs4(escapedByteSurrogate, other) >= escapedByteBase + 0x80;
 }
 
 class OpenFile
@@ -57,8 +57,8 @@ std::error_code lastSystemError()
     return {errno, std::generic_category()};
 }
 
-/// Lets the kernel copy. If that ends early, copies the rest through a buffer, which works between all file systems,
-/// and tells the error, such as a full disk.
+/// Copies in the kernel. If that stops early, copies the rest through a buffer, which works between all file systems
+/// and reports the error, such as a full disk.
 bool copyContent(int from, int to, const std::function<bool()>& isAborted)
 {
     const auto isStopped = [&isAborted] {
@@ -113,12 +113,12 @@ std::error_code makeFile(const fs::path& source, const fs::path& destination, Fi
 
 } // namespace
 
-fs::path nativePath(const QString& path)
+fs::path toFilesystemPath(const QString& path)
 {
     std::string bytes;
     qsizetype start = 0;
-    for (qsizetype i = path.indexOf(halfOfLoneByte); i >= 0; i = path.indexOf(halfOfLoneByte, i + 1)) {
-        if (!isLoneByte(path, i))
+    for (qsizetype i = path.indexOf(escapedByteSurrogate); i >= 0; i = path.indexOf(escapedByteSurrogate, i + 1)) {
+        if (!isEscapedByte(path, i))
             continue;
         bytes += path.sliced(start, i - start).toStdString() + char(path.at(i + 1).unicode());
         start = i + 2;
@@ -130,20 +130,20 @@ QString decodeName(const fs::path& name)
 {
     const std::string& bytes = name.native();
     QString text = QString::fromStdString(bytes);
-    if (text.toStdString() == bytes && !text.contains(halfOfLoneByte))
+    if (text.toStdString() == bytes && !text.contains(escapedByteSurrogate))
         return text;
     text.clear();
     for (const char byte : bytes)
-        text += QChar::fromUcs4(byte < 0 ? loneByte + uchar(byte) : byte);
+        text += QChar::fromUcs4(byte < 0 ? escapedByteBase + uchar(byte) : byte);
     return text;
 }
 
-QString nameForCopy()
+QString temporaryCopyName()
 {
     return ".copy-" + QUuid::createUuid().toString(QUuid::Id128);
 }
 
-void deleteForgottenCopies(const QString& folder)
+void deleteStaleCopies(const QString& folder)
 {
     const auto hiddenEntries = QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
     for (const QFileInfo& copy : QDir(folder).entryInfoList({".copy-*"}, hiddenEntries)) {
@@ -155,8 +155,8 @@ void deleteForgottenCopies(const QString& folder)
 
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options)
 {
-    const fs::path from = nativePath(source);
-    const fs::path to = nativePath(destination);
+    const fs::path from = toFilesystemPath(source);
+    const fs::path to = toFilesystemPath(destination);
     std::error_code error;
     const bool isLink = (!options.followLinks || options.hardLink) && fs::is_symlink(from, error);
     const auto copyTo = [&](const fs::path& path) {
@@ -178,7 +178,7 @@ std::error_code copyFile(const QString& source, const QString& destination, Copy
     if (options.hardLink && !isLink && ::link(from.c_str(), to.c_str()) == 0) // a hard link is created atomically
         return {};
 
-    const fs::path beside = to.parent_path() / nativePath(nameForCopy());
+    const fs::path beside = to.parent_path() / toFilesystemPath(temporaryCopyName());
     error = copyTo(beside);
     if (!error && ::rename(beside.c_str(), to.c_str()) != 0)
         error = lastSystemError();

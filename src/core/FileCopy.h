@@ -19,9 +19,9 @@ struct CopyOptions
     std::function<bool()> isAborted = {}; ///< polled; true cancels with `operation_canceled`, and leaves nothing
 };
 
-/// Copies content and permissions, as a copy-on-write clone where the file system supports that. The destination is
-/// replaced atomically, or left as it was when the copy fails or, with `overwrite`, when the launcher is killed. The
-/// target of a link, or the other names of a hard link, keep their content. The destination's folder must exist.
+/// Copies content and permissions, as a copy-on-write clone where the file system supports that. A failed copy leaves
+/// the destination unchanged; `overwrite` replaces it atomically. If the destination is a symbolic or hard link, only
+/// the link is replaced, and the linked file keeps its content. The destination's folder must exist.
 std::error_code copyFile(const QString& source, const QString& destination, CopyOptions options = {});
 
 /// Creates a copy-on-write clone; the destination must not exist. Fails where the file system does not support clones,
@@ -32,15 +32,15 @@ bool macos_bsd_clonefile(const QByteArray& source, const QByteArray& destination
 bool haveSameContent(const QString& path, const QString& otherPath);
 
 /// A unique hidden name for a temporary copy, to be renamed when it is complete.
-QString nameForCopy();
+QString temporaryCopyName();
 
 /// Deletes the temporary copies that killed launchers have left in the folder. Copies in progress are younger.
-void deleteForgottenCopies(const QString& folder);
+void deleteStaleCopies(const QString& folder);
 
 /// Encodes a path for system calls.
-std::filesystem::path nativePath(const QString& path);
+std::filesystem::path toFilesystemPath(const QString& path);
 
-/// Decodes a file name from the disk. Only `nativePath` can restore bytes in it that are not valid UTF-8.
+/// Decodes a file name from the disk. Only `toFilesystemPath` can restore bytes in it that are not valid UTF-8.
 QString decodeName(const std::filesystem::path& name);
 
 } // namespace FS

@@ -26,19 +26,19 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Resolves the symbolic links in a path, except for its last part, which may be a link itself or not exist yet.
-QString realLocation(const QString& path)
+QString resolveParentLinks(const QString& path)
 {
     const QFileInfo entry(QDir::cleanPath(path));
     std::error_code error;
-    const fs::path folder = fs::weakly_canonical(nativePath(entry.absolutePath()), error);
+    const fs::path folder = fs::weakly_canonical(toFilesystemPath(entry.absolutePath()), error);
     return PathCombine(QFile::decodeName(folder.c_str()), entry.fileName());
 }
 
 /// Whether the copy would lie inside the source, wholly or in part, and be deleted with it.
-bool wouldDeleteItsCopy(const QString& source, const QString& destination)
+bool isMoveIntoItself(const QString& source, const QString& destination)
 {
-    const QString from = realLocation(source);
-    QString to = realLocation(destination);
+    const QString from = resolveParentLinks(source);
+    QString to = resolveParentLinks(destination);
     if (QFileInfo(from).isDir() && QFileInfo(to).isDir())
         to = QFileInfo(to).canonicalFilePath(); // a copy would end up in the target of a link
     const bool comesBack = isInside(to, from) && QFileInfo::exists(PathCombine(from, QDir(to).relativeFilePath(from)));
@@ -79,7 +79,7 @@ std::error_code copyFoldersAndLinks(const fs::path& source, const fs::path& dest
     return error;
 }
 
-bool copyWhole(const QString& source, const QString& destination)
+bool copyFileOrFolder(const QString& source, const QString& destination)
 {
     if (source.isEmpty() || destination.isEmpty())
         return false; // `copy` treats an empty path as the working directory
@@ -91,7 +91,7 @@ bool copyWhole(const QString& source, const QString& destination)
     } else {
         if (!copy(source, destination).setFollowSymlinks(false)())
             return false;
-        error = copyFoldersAndLinks(nativePath(source), nativePath(destination));
+        error = copyFoldersAndLinks(toFilesystemPath(source), toFilesystemPath(destination));
     }
     if (error)
         qWarning() << "Failed to copy files, folders or links:" << error.message().c_str();
@@ -99,14 +99,14 @@ bool copyWhole(const QString& source, const QString& destination)
 }
 
 /// Makes all folders writable, so that their entries can be removed: archives may contain read-only folders.
-void unlockFolders(const fs::path& path)
+void makeFoldersWritable(const fs::path& path)
 {
     std::error_code ignored;
     if (!fs::is_directory(fs::symlink_status(path, ignored)))
         return;
     fs::permissions(path, fs::perms::owner_all, fs::perm_options::add, ignored);
     for (fs::directory_iterator entry(path, ignored), end; entry != end; entry.increment(ignored))
-        unlockFolders(entry->path());
+        makeFoldersWritable(entry->path());
 }
 
 std::error_code removeTree(const fs::path& path)
@@ -114,7 +114,7 @@ std::error_code removeTree(const fs::path& path)
     std::error_code error;
     fs::remove_all(path, error);
     if (error == std::errc::permission_denied) {
-        unlockFolders(path);
+        makeFoldersWritable(path);
         fs::remove_all(path, error);
     }
     return error;
@@ -134,12 +134,12 @@ void removeUntil(const fs::path& path, const std::function<bool()>& isOver)
 }
 
 /// Renames the tree before deleting it: if that fails, the tree is still complete.
-bool removeAtOnce(const QString& path)
+bool removeAtomically(const QString& path)
 {
     const QFileInfo entry(QDir::cleanPath(path));
     const QString aside = PathCombine(entry.path(), ".moved-" + QUuid::createUuid().toString(QUuid::Id128));
     std::error_code error;
-    fs::rename(nativePath(entry.filePath()), nativePath(aside), error);
+    fs::rename(toFilesystemPath(entry.filePath()), toFilesystemPath(aside), error);
     if (error)
         qWarning() << "Failed to remove files:" << error.message().c_str();
     else
@@ -149,7 +149,7 @@ bool removeAtOnce(const QString& path)
 
 /// Whether a ".trashinfo" file can be written. If not, `moveToTrash` never returns: the name with this ending is too
 /// long, the disk is full, or the trash belongs to another user.
-bool canBeRecordedInTrash(const QString& path, const QString& dataFolder)
+bool canWriteTrashInfo(const QString& path, const QString& dataFolder)
 {
     const QString name = QFileInfo(QDir::cleanPath(path)).fileName();
     if (QFile::encodeName(name + "-0000.trashinfo").size() > NAME_MAX)
@@ -178,12 +178,12 @@ void restoreFromWorkingDirectory(const QString& trashed, const QString& path)
 
 bool move(const QString& source, const QString& destination)
 {
-    if (wouldDeleteItsCopy(source, destination))
+    if (isMoveIntoItself(source, destination))
         return false;
 
     ensureFilePathExists(destination);
     std::error_code error;
-    fs::rename(nativePath(source), nativePath(destination), error);
+    fs::rename(toFilesystemPath(source), toFilesystemPath(destination), error);
     if (!error || moveByCopy(source, destination))
         return true;
 
@@ -194,13 +194,13 @@ bool move(const QString& source, const QString& destination)
 
 bool moveByCopy(const QString& source, const QString& destination)
 {
-    if (wouldDeleteItsCopy(source, destination))
+    if (isMoveIntoItself(source, destination))
         return false;
 
     const QFileInfo target(QDir::cleanPath(destination));
     const bool isNew = !target.exists() && !target.isSymLink();
-    const bool isCopied = copyWhole(source, destination);
-    if (isCopied && removeAtOnce(source))
+    const bool isCopied = copyFileOrFolder(source, destination);
+    if (isCopied && removeAtomically(source))
         return true;
     qDebug() << (isCopied ? "Deletion of" : "Copy of") << source << "to" << destination << "failed!";
     if (isNew)
@@ -211,7 +211,7 @@ bool moveByCopy(const QString& source, const QString& destination)
 bool deletePath(const QString& path)
 {
     const QString entry = QDir::cleanPath(path); // "link/" would be the folder behind the link
-    const std::error_code error = removeTree(nativePath(entry));
+    const std::error_code error = removeTree(toFilesystemPath(entry));
     if (error)
         qWarning() << "Failed to remove files:" << error.message().c_str();
     return !error;
@@ -224,12 +224,12 @@ void deleteInBackground(const QString& path)
     const QString current = QDir::cleanPath(QDir::current().absoluteFilePath(path));
     const QString old = current + ".old";
     std::error_code error;
-    fs::rename(nativePath(current), nativePath(old), error);
+    fs::rename(toFilesystemPath(current), toFilesystemPath(old), error);
     if (error)
         deletePath(current); // the ".old" of an earlier run is still there
     QThreadPool::globalInstance()->start([old, services = AppServices::instance()] {
         const auto isOver = [services] { return AppServices::instance() != services; };
-        removeUntil(nativePath(old), isOver);
+        removeUntil(toFilesystemPath(old), isOver);
         if (!isOver())
             deletePath(old); // logs why anything is left
     });
@@ -247,7 +247,7 @@ bool deleteContents(const QString& folder)
 
     bool allDeleted = true;
     std::error_code listing;
-    for (fs::directory_iterator entry(nativePath(folder), listing), end; entry != end; entry.increment(listing)) {
+    for (fs::directory_iterator entry(toFilesystemPath(folder), listing), end; entry != end; entry.increment(listing)) {
         if (const std::error_code error = removeTree(entry->path())) {
             qWarning().nospace() << "Could not delete directory entry " << entry->path().c_str() << ": "
                                  << error.message().c_str();
@@ -266,7 +266,7 @@ bool trash(const QString& path, QString* pathInTrash)
     const QString dataFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     ensureFolderPathExists(dataFolder); // Qt creates the trash folder, but not its parents
     QString trashed;
-    if (!canBeRecordedInTrash(path, dataFolder) || !QFile::moveToTrash(path, &trashed))
+    if (!canWriteTrashInfo(path, dataFolder) || !QFile::moveToTrash(path, &trashed))
         return false;
     if (QDir::isRelativePath(trashed)) {
         restoreFromWorkingDirectory(trashed, path);

@@ -45,7 +45,7 @@ bool PSaveFile::commitWithoutSync()
     return (error() == NoError && flush() && link(fileName())) || commit();
 }
 
-bool PSaveFile::commitSynced()
+bool PSaveFile::commitAlreadySynced()
 {
     // `QSaveFile::commit` would sync again, so it is only the fallback, as for the target of a link.
     const QString newName = fileName() + ".new";
@@ -76,7 +76,7 @@ QFuture<QString> PSaveFile::sync()
     const int file = isFlushed ? ::fcntl(handle(), F_DUPFD_CLOEXEC, 0) : -1;
     if (file >= 0) {
         threads.start([promise, file] {
-            promise->addResult(FS::waitForDisk(file));
+            promise->addResult(FS::syncToDisk(file));
             ::close(file);
             promise->finish();
         });
@@ -103,8 +103,8 @@ QString replaceBadChars(QString text, QStringView bad, QChar replacement)
     return text;
 }
 
-/// File systems allow 255 bytes. The rest is for a number or the suffix of a temporary file.
-QString shortenedName(const QString& text, qsizetype maxSize = 240)
+/// File systems allow 255 bytes. The default leaves room for a number or the suffix of a temporary file.
+QString cleanFileName(const QString& text, qsizetype maxSize = 240)
 {
     QString name = RemoveInvalidFilenameChars(text.left(maxSize));
     while (QFile::encodeName(name).size() > maxSize)
@@ -114,7 +114,7 @@ QString shortenedName(const QString& text, qsizetype maxSize = 240)
 
 } // namespace
 
-QString waitForDisk(int file)
+QString syncToDisk(int file)
 {
     const bool failed = ::fdatasync(file) != 0 && errno != EINVAL; // EINVAL: the file does not support syncing
     return failed ? qt_error_string(errno) : QString();
@@ -138,7 +138,7 @@ void write(const QString& path, const QByteArray& data)
         throw FileSystemException("Error while committing data to " + path + ": " + file.errorString());
 }
 
-void writeOwn(const QString& path, const QByteArray& data)
+void writeReplacingLink(const QString& path, const QByteArray& data)
 {
     if (QFileInfo(path).isSymLink() && !QFile::remove(path))
         throw FileSystemException("Couldn't replace the link " + path);
@@ -156,7 +156,7 @@ QByteArray read(const QString& path)
 QByteArray read(QFile& openFile)
 {
     const qint64 size = openFile.size();
-    if (size > largestRead)
+    if (size > maxReadSize)
         throw FileSystemException(openFile.fileName() + " is too large");
     QByteArray data(size, Qt::Uninitialized);
     if (openFile.read(data.data(), size) != size)
@@ -265,7 +265,7 @@ QString RemoveInvalidPathChars(QString text, QChar replacement)
 
 QString FileNameFromString(const QString& text, const QString& ending)
 {
-    QString name = shortenedName(text, 240 - ending.size());
+    QString name = cleanFileName(text, 240 - ending.size());
     if (name.isEmpty() || name.startsWith('.')) // which would hide the file
         name.replace(0, 1, '-');
     return name + ending;
@@ -273,7 +273,7 @@ QString FileNameFromString(const QString& text, const QString& ending)
 
 QString DirNameFromString(const QString& text, const QString& parent)
 {
-    const QString base = shortenedName(text);
+    const QString base = cleanFileName(text);
     QString name = base;
     const auto isFree = [&] { // `isInside` rejects "." and "..", even if the parent does not exist yet
         const QFileInfo entry(PathCombine(parent, name));
@@ -292,7 +292,7 @@ bool checkProblemticPathJava(const QDir& folder)
     return folder.absolutePath().contains('!');
 }
 
-bool keepDamagedFile(const QString& path)
+bool backUpDamagedFile(const QString& path)
 {
     const QFileInfo file(path);
     if (!file.exists())

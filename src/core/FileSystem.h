@@ -25,10 +25,10 @@ public:
     /// leave it empty, so this is for files that are verified before each use. Replaces an old file as `commit` does.
     bool commitWithoutSync();
 
-    /// Syncs what was written so far to the disk on another thread, so that `commitSynced` need not wait. The result is
-    /// the error, or an empty string. This object may be deleted meanwhile.
+    /// Syncs what was written so far to the disk on another thread, so that `commitAlreadySynced` need not wait. The
+    /// result is the error, or an empty string. This object may be deleted meanwhile.
     QFuture<QString> sync();
-    bool commitSynced();
+    bool commitAlreadySynced();
 
 private:
     bool link(const QString& name) const;
@@ -36,8 +36,8 @@ private:
     QString m_registeredPrefix;
 };
 
-/// Reads, writes, moves and deletes files, and handles paths. Only `ensureExists`, `read`, `write` and `writeOwn`
-/// throw; all others return errors.
+/// Reads, writes, moves and deletes files, and handles paths. Only `ensureExists`, `read`, `write` and
+/// `writeReplacingLink` throw; all others return errors.
 namespace FS {
 
 class FileSystemException : public Exception
@@ -49,11 +49,11 @@ public:
 void ensureExists(const QDir& folder);
 void write(const QString& path, const QByteArray& data);
 /// Like `write`, but replaces a symbolic link instead of its target, as instances can be copied as links.
-void writeOwn(const QString& path, const QByteArray& data);
+void writeReplacingLink(const QString& path, const QByteArray& data);
 
 /// The largest file that `read` accepts, as a small archive can hold a file that fills the memory. Parsed as JSON, a
 /// file can take forty times its size.
-constexpr qint64 largestRead = 8 * 1024 * 1024;
+constexpr qint64 maxReadSize = 8 * 1024 * 1024;
 QByteArray read(const QString& path);
 QByteArray read(QFile& openFile);
 
@@ -63,7 +63,7 @@ bool writeAll(QIODevice& device, QByteArrayView data);
 /// Tries to write a small file into the folder. Returns the error, such as a full disk, or an empty string.
 QString whyNotWritable(const QString& folder);
 /// Syncs an open file to the disk. Returns the error, or an empty string.
-QString waitForDisk(int file);
+QString syncToDisk(int file);
 
 /// Sets the access and modification time to now; never creates the file.
 bool updateTimestamp(const QString& path);
@@ -104,7 +104,7 @@ QString FileNameFromString(const QString& text, const QString& ending);
 bool checkProblemticPathJava(const QDir& folder);
 
 /// Backs up an unreadable file before it is replaced. Returns true also when there is no file.
-bool keepDamagedFile(const QString& path);
+bool backUpDamagedFile(const QString& path);
 
 /// Gives the owner read and write permission for a whole tree, which may come from a read-only disk. Skips links.
 void makeWritable(const QFileInfo& tree);

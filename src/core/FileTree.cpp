@@ -19,7 +19,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Whether the error means a dangling link. Such links are skipped.
-bool leadsNowhere(std::error_code linkError)
+bool isDanglingLinkError(std::error_code linkError)
 {
     return linkError == std::errc::no_such_file_or_directory || linkError == std::errc::not_a_directory ||
            linkError == std::errc::too_many_symbolic_link_levels;
@@ -37,12 +37,12 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
         if (entry->is_regular_file(unknown)) {
             tree.files.append(path);
         } else if (entry->is_directory(unknown)) {
-            if (entry->is_symlink(unknown) && (links == LinkedFolders::Skip || leadsBack(decodeName(entry->path()))))
+            if (entry->is_symlink(unknown) && (links == LinkedFolders::Skip || isCyclicLink(decodeName(entry->path()))))
                 continue;
             tree.folders.append(path);
             listFolder(entry->path(), path, links, isAborted, tree);
-        } else if (unknown && !leadsNowhere(unknown)) {
-            tree.files.append(path); // a link to an inaccessible target: the run fails there, as for the folder below
+        } else if (unknown && !isDanglingLinkError(unknown)) {
+            tree.files.append(path); // a link to an inaccessible target, listed so that the run fails there
         }
     }
     if (listing)
@@ -52,7 +52,7 @@ void listFolder(const fs::path& folder, const QString& relativePath, LinkedFolde
 std::error_code makeParent(const QString& path)
 {
     std::error_code error;
-    fs::create_directories(nativePath(path).parent_path(), error);
+    fs::create_directories(toFilesystemPath(path).parent_path(), error);
     return error;
 }
 
@@ -60,16 +60,16 @@ std::error_code makeParent(const QString& path)
 bool isMissing(const QString& path)
 {
     std::error_code error;
-    return !fs::exists(nativePath(path), error) && !error;
+    return !fs::exists(toFilesystemPath(path), error) && !error;
 }
 
-/// Whether all of the source has gone, and not only this file.
-bool hasLostSource(const TreeEntry& entry)
+/// Whether the whole source is missing, and not only this file.
+bool isWholeSourceMissing(const TreeEntry& entry)
 {
     return isMissing(entry.source.chopped(entry.relativePath.size()));
 }
 
-/// `statFS` reads the mount table each time, so one run asks only once per folder.
+/// Caches the result of `statFS` for each folder during one run, as each call reads the mount table.
 class VolumesOfRun
 {
 public:
@@ -97,12 +97,12 @@ std::error_code cloneFile(const QString& source, const QString& destination, Vol
         return std::make_error_code(std::errc::not_supported);
     }
     std::error_code error;
-    if (!macos_bsd_clonefile(nativePath(from).c_str(), nativePath(to).c_str(), error))
+    if (!macos_bsd_clonefile(toFilesystemPath(from).c_str(), toFilesystemPath(to).c_str(), error))
         qDebug() << "failed macos_bsd_clonefile:";
     return error;
 }
 
-bool takesPart(const QString& relativePath, const Filter& filter, bool whitelist)
+bool passesFilter(const QString& relativePath, const Filter& filter, bool whitelist)
 {
     return !filter || filter(relativePath) == whitelist;
 }
@@ -113,7 +113,7 @@ Tree listTree(const QString& root, LinkedFolders links, const std::function<bool
 {
     Tree tree;
     if (QFileInfo(root).isDir())
-        listFolder(nativePath(root), {}, links, isAborted, tree);
+        listFolder(toFilesystemPath(root), {}, links, isAborted, tree);
     else
         tree.files.append(QString());
     return tree;
@@ -126,7 +126,7 @@ QList<TreeEntry> TreeOperation<Operation>::listEntries(const TreeEntry& root) co
     QList<TreeEntry> entries;
     for (const QString& path : listTree(root.source, m_linkedFolders, [this] { return isStopped(); }).files) {
         const QString relativePath = PathCombine(root.relativePath, path);
-        if (takesPart(relativePath, m_filter, m_whitelist))
+        if (passesFilter(relativePath, m_filter, m_whitelist))
             entries.append({relativePath, PathCombine(root.source, path), PathCombine(root.destination, path)});
     }
     return entries;
@@ -134,7 +134,7 @@ QList<TreeEntry> TreeOperation<Operation>::listEntries(const TreeEntry& root) co
 
 template <typename Operation>
 template <typename Make, typename Report>
-bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& make, const Report& report)
+bool TreeOperation<Operation>::processEntries(QList<TreeEntry> entries, const Make& make, const Report& report)
 {
     const qsizetype listed = entries.size();
     for (qsizetype i = 0; i < entries.size(); ++i) {
@@ -165,7 +165,7 @@ bool TreeOperation<Operation>::makeEach(QList<TreeEntry> entries, const Make& ma
             hasVanished = isMissing(entry.source);
         }
 
-        const bool isLeftOut = hasVanished && !hasLostSource(entry);
+        const bool isLeftOut = hasVanished && !isWholeSourceMissing(entry);
         if (isLeftOut && i < listed)
             entries.append(entry); // retried at the end: games delete some files just before they replace them
         if (!isLeftOut && !report(entry, error))
@@ -215,7 +215,7 @@ bool copy::run(const QString& offset, bool dryRun)
         }
         return true;
     };
-    return makeEach(listEntries({{}, source, destination}), copyEntry, reportEntry) && !m_osError;
+    return processEntries(listEntries({{}, source, destination}), copyEntry, reportEntry) && !m_osError;
 }
 
 create_link::create_link(const QString& source, const QString& destination, QObject* parent)
@@ -257,7 +257,7 @@ bool create_link::run(const QString& offset, bool dryRun)
         plan(PathCombine(QDir(pair.src).absolutePath(), offset), PathCombine(QDir(pair.dst).absolutePath(), offset));
     const auto make = [this](const TreeEntry& entry) { return makeLink(entry); };
     const auto report = [this](const TreeEntry& entry, std::error_code error) { return reportLink(entry, error); };
-    return dryRun || makeEach(m_planned, make, report);
+    return dryRun || processEntries(m_planned, make, report);
 }
 
 void create_link::plan(const QString& source, const QString& destination)
@@ -281,7 +281,7 @@ void create_link::plan(const QString& source, const QString& destination)
 
 void create_link::planEntry(const TreeEntry& entry)
 {
-    if (takesPart(entry.relativePath, m_filter, m_whitelist))
+    if (passesFilter(entry.relativePath, m_filter, m_whitelist))
         m_planned.append(entry);
     else
         qDebug() << "path" << entry.relativePath << "in black list or not in whitelist";
@@ -289,8 +289,8 @@ void create_link::planEntry(const TreeEntry& entry)
 
 std::error_code create_link::makeLink(const TreeEntry& entry) const
 {
-    const fs::path target = nativePath(entry.source);
-    const fs::path place = nativePath(entry.destination);
+    const fs::path target = toFilesystemPath(entry.source);
+    const fs::path place = toFilesystemPath(entry.destination);
     std::error_code error;
     if (m_useHardLinks) {
         // Follows a symbolic link, as a hard link to the link itself would not keep the file.
@@ -367,7 +367,7 @@ bool clone::run(const QString& offset, bool dryRun)
         }
         return true;
     };
-    return makeEach(listEntries({{}, source, destination}), cloneEntry, reportEntry) && !m_osError;
+    return processEntries(listEntries({{}, source, destination}), cloneEntry, reportEntry) && !m_osError;
 }
 
 bool clone_file(const QString& source, const QString& destination, std::error_code& error)
@@ -379,13 +379,13 @@ bool clone_file(const QString& source, const QString& destination, std::error_co
     return !failure;
 }
 
-bool leadsBack(const QString& link)
+bool isCyclicLink(const QString& link)
 {
     std::error_code error;
-    const fs::path target = fs::canonical(nativePath(link), error);
+    const fs::path target = fs::canonical(toFilesystemPath(link), error);
     if (error)
         return false;
-    fs::path folder = fs::absolute(nativePath(link), error);
+    fs::path folder = fs::absolute(toFilesystemPath(link), error);
     while (folder.has_relative_path()) {
         folder = folder.parent_path();
         const fs::path around = fs::canonical(folder, error);
@@ -419,7 +419,7 @@ QString pathTruncate(const QString& path, int depth)
     return parts.join('/');
 }
 
-bool isLinkedBelow(const QString& folder, const QFileInfo& file)
+bool hasSymLinkBetween(const QString& folder, const QFileInfo& file)
 {
     if (file.isSymLink())
         return true;
@@ -430,11 +430,12 @@ bool isLinkedBelow(const QString& folder, const QFileInfo& file)
     return QDir(folder).relativeFilePath(path) != QDir(QDir(folder).canonicalPath()).relativeFilePath(realPath);
 }
 
-void removeStrayLinks(const QString& folder)
+void removeLinksToOutside(const QString& folder)
 {
     std::error_code error;
     std::error_code ignored;
-    for (fs::recursive_directory_iterator entry(nativePath(folder), error), end; entry != end; entry.increment(error)) {
+    for (fs::recursive_directory_iterator entry(toFilesystemPath(folder), error), end; entry != end;
+         entry.increment(error)) {
         if (!entry->is_symlink(ignored))
             continue;
         const fs::path target = fs::read_symlink(entry->path(), ignored);
@@ -448,7 +449,7 @@ void removeStrayLinks(const QString& folder)
 int hardLinkCount(const QString& path)
 {
     std::error_code error;
-    const auto count = fs::hard_link_count(nativePath(path), error);
+    const auto count = fs::hard_link_count(toFilesystemPath(path), error);
     if (!error)
         return int(count);
     qWarning() << "Failed to count hard links for" << path << ":" << error.message().c_str();
@@ -464,7 +465,7 @@ bool overrideFolder(const QString& target, const QString& overrides, bool useHar
     const CopyOptions options{.overwrite = true, .hardLink = useHardLinks};
     std::error_code error;
     for (auto folder = tree.folders.begin(); !error && folder != tree.folders.end(); ++folder)
-        fs::create_directories(nativePath(PathCombine(target, *folder)), error);
+        fs::create_directories(toFilesystemPath(PathCombine(target, *folder)), error);
     for (auto file = tree.files.begin(); !error && file != tree.files.end(); ++file)
         error = copyFile(PathCombine(overrides, *file), PathCombine(target, *file), options);
 

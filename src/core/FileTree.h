@@ -56,7 +56,7 @@ public:
         return self();
     }
 
-    Operation& setLinkedFolders(LinkedFolders links)
+    Operation& setLinkedFolderHandling(LinkedFolders links)
     {
         m_linkedFolders = links;
         return self();
@@ -97,7 +97,7 @@ protected:
 
     /// Calls `make` for each entry and passes its error to `report`, until `report` returns false.
     template <typename Make, typename Report>
-    bool makeEach(QList<TreeEntry> entries, const Make& make, const Report& report);
+    bool processEntries(QList<TreeEntry> entries, const Make& make, const Report& report);
 
     Filter m_filter;
     bool m_whitelist = false;
@@ -205,7 +205,7 @@ public:
 signals:
     void fileCloned(const QString& source, const QString& destination);
 
-    /// Has the two roots as arguments when the whole run is refused.
+    /// When the whole run is refused, the arguments are the two root folders.
     void cloneFailed(const QString& source, const QString& destination);
 
 private:
@@ -219,20 +219,20 @@ private:
 bool clone_file(const QString& source, const QString& destination, std::error_code& error);
 
 /// Whether a link leads to a folder that contains it, so that following links would never end.
-bool leadsBack(const QString& link);
+bool isCyclicLink(const QString& link);
 
 /// The number of folder levels above the last part of a relative path.
 int pathDepth(const QString& path);
 
-/// The parent folder at level `depth` of a path that lies deeper.
+/// Returns the parent folder at level `depth`, counted from 0: for "a/b/c/file" and 1, this is "a/b".
 QString pathTruncate(const QString& path, int depth);
 
 /// Whether the file, or any folder between `folder` and the file, is a symbolic link.
-bool isLinkedBelow(const QString& folder, const QFileInfo& file);
+bool hasSymLinkBetween(const QString& folder, const QFileInfo& file);
 
 /// Removes symbolic links below the folder that lead out of it or are absolute, as the folder may move. Expects targets
 /// as an extraction leaves them, with ".." only at the beginning.
-void removeStrayLinks(const QString& folder);
+void removeLinksToOutside(const QString& folder);
 
 /// The number of hard links to a file; 0 on errors.
 int hardLinkCount(const QString& path);

@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto pauseForMore = 50ms; // collects the changes of many files
-constexpr auto pauseBetweenLooks = 1s;
+constexpr auto debounceInterval = 50ms; // collects the changes of many files
+constexpr auto folderPollInterval = 1s;
 
 } // namespace
 
@@ -45,7 +45,7 @@ public:
     /// Activated when a disk is mounted or unmounted, for which inotify has no event.
     const QSocketNotifier& mountNotifier() const { return m_mountNotifier; }
 
-    /// Returns a watch descriptor, negative if there is no folder. Without inotify, derives it from the last change.
+    /// Returns a watch descriptor, negative if there is no folder. Without inotify, it is the time of the last change.
     int watch(const QString& folder)
     {
         if (isAvailable()) {
@@ -63,7 +63,7 @@ public:
     void forget(int watch) { ::inotify_rm_watch(m_descriptor, watch); }
 
     /// Returns the watch descriptors of all changed folders, and -1 if the event queue has overflowed.
-    QSet<int> takeEvents()
+    QSet<int> readEvents()
     {
         QSet<int> watches;
         alignas(inotify_event) char buffer[16 * 1024];
@@ -93,7 +93,7 @@ private:
 
 FolderWatch::FolderWatch(QObject* parent) : QObject(parent)
 {
-    connect(&m_changeTimer, &QTimer::timeout, this, &FolderWatch::tellChanges);
+    connect(&m_changeTimer, &QTimer::timeout, this, &FolderWatch::reportChanges);
 }
 
 FolderWatch::~FolderWatch() = default;
@@ -108,9 +108,9 @@ bool FolderWatch::start(const QStringList& folders)
     }
     m_inotify = std::make_unique<Inotify>();
     for (const QSocketNotifier* notifier : {&m_inotify->notifier(), &m_inotify->mountNotifier()})
-        connect(notifier, &QSocketNotifier::activated, this, &FolderWatch::takeEvents);
+        connect(notifier, &QSocketNotifier::activated, this, &FolderWatch::readEvents);
     m_changeTimer.setSingleShot(true);
-    m_changeTimer.setInterval(pauseForMore);
+    m_changeTimer.setInterval(debounceInterval);
     watchFolders();
     m_hasChanged = false;
     return true;
@@ -123,17 +123,17 @@ bool FolderWatch::stop()
     m_inotify.reset();
     m_changeTimer.stop();
     m_folders.clear();
-    m_foundFolders.clear();
+    m_subfolders.clear();
     m_watches.clear();
-    m_watchesAbove.clear();
+    m_parentWatches.clear();
     return true;
 }
 
-void FolderWatch::watchInside(const QStringList& foundFolders)
+void FolderWatch::watchSubfolders(const QStringList& subfolders)
 {
     if (!m_inotify)
         return;
-    m_foundFolders = foundFolders;
+    m_subfolders = subfolders;
     watchFolders();
     if (m_hasChanged && !m_changeTimer.isActive())
         m_changeTimer.start();
@@ -143,7 +143,7 @@ void FolderWatch::forgetChanges()
 {
     if (!m_inotify)
         return;
-    takeEvents();
+    readEvents();
     m_hasChanged = false;
 }
 
@@ -151,31 +151,31 @@ void FolderWatch::forgetChanges()
 void FolderWatch::watchFolders()
 {
     const QHash<QString, int> old = std::exchange(m_watches, {});
-    QSet<int> unused = std::exchange(m_watchesAbove, {});
+    QSet<int> unused = std::exchange(m_parentWatches, {});
     unused.unite({old.begin(), old.end()});
-    for (const QString& folder : m_folders + m_foundFolders) {
-        m_watchesAbove.insert(watchAbove(folder));
+    for (const QString& folder : m_folders + m_subfolders) {
+        m_parentWatches.insert(watchNearestParent(folder));
         const int watch = m_inotify->watch(folder);
         m_watches.insert(folder, watch);
         m_hasChanged = m_hasChanged || watch != old.value(folder, -1);
     }
-    unused.subtract(m_watchesAbove);
+    unused.subtract(m_parentWatches);
     unused.subtract({m_watches.begin(), m_watches.end()});
     for (const int watch : std::as_const(unused))
         m_inotify->forget(watch);
     if (!m_inotify->isAvailable() && m_changeTimer.isSingleShot())
-        lookEachSecond();
+        startPolling();
 }
 
-void FolderWatch::lookEachSecond()
+void FolderWatch::startPolling()
 {
     m_changeTimer.setSingleShot(false);
-    m_changeTimer.start(pauseBetweenLooks);
+    m_changeTimer.start(folderPollInterval);
     watchFolders(); // replaces the watches that use inotify
 }
 
 /// Watches the nearest existing parent folder, to notice when the folder is created, deleted or replaced.
-int FolderWatch::watchAbove(const QString& folder)
+int FolderWatch::watchNearestParent(const QString& folder)
 {
     const auto watchNearest = [this, &folder] {
         QString path = folder;
@@ -192,15 +192,15 @@ int FolderWatch::watchAbove(const QString& folder)
     return watch;
 }
 
-void FolderWatch::takeEvents()
+void FolderWatch::readEvents()
 {
-    const QSet<int> changed = m_inotify->takeEvents();
+    const QSet<int> changed = m_inotify->readEvents();
     m_hasChanged = m_hasChanged || changed.contains(-1) || changed.intersects({m_watches.begin(), m_watches.end()});
     if (!m_changeTimer.isActive())
         m_changeTimer.start();
 }
 
-void FolderWatch::tellChanges()
+void FolderWatch::reportChanges()
 {
     watchFolders();
     if (std::exchange(m_hasChanged, false))

@@ -26,7 +26,7 @@ public:
 
     /// Also watches these subfolders, instead of those of the last call. Emits `changed` when one is new, as files may
     /// have been added to it before.
-    void watchInside(const QStringList& foundFolders);
+    void watchSubfolders(const QStringList& subfolders);
 
     /// Discards the changes so far, such as those made by the caller.
     void forgetChanges();
@@ -38,17 +38,17 @@ signals:
 private:
     class Inotify;
 
-    void takeEvents();
+    void readEvents();
     void watchFolders();
-    void lookEachSecond();
-    int watchAbove(const QString& folder);
-    void tellChanges();
+    void startPolling();
+    int watchNearestParent(const QString& folder);
+    void reportChanges();
 
     QStringList m_folders;
-    QStringList m_foundFolders;
+    QStringList m_subfolders;
     std::unique_ptr<Inotify> m_inotify;
     QHash<QString, int> m_watches; ///< watch descriptors of both lists' folders; negative if missing
-    QSet<int> m_watchesAbove;
+    QSet<int> m_parentWatches;
     QTimer m_changeTimer;
     bool m_hasChanged = false;
 };

@@ -21,11 +21,11 @@ using ForeignPicture::Formats;
 
 constexpr qint64 maxPixels = 32 * 1024 * 1024; // 128 MiB as an image
 constexpr qint64 maxPixelsOfPng = 100'000'000; // PNGs are scaled row by row, and never whole in memory
-constexpr qint64 maxPixelsOfJpeg = 68'000'000; // some JPEGs need more memory; photos of phones have 64 million
-constexpr qint64 maxDrawingSize = 8 * 1024 * 1024;
-constexpr qint64 maxPainted = 10'000'000'000; // pixels times elements of an SVG: takes half a minute
-constexpr QSize usualDrawing(1024, 1024);     // for an SVG without bounds
-constexpr char gzipMark[] = "\x1f\x8b";
+constexpr qint64 maxPixelsOfJpeg = 68'000'000; // lower, as some need more memory; photos of phones have 64 million
+constexpr qint64 maxSvgBytes = 8 * 1024 * 1024;
+constexpr qint64 maxPaintCost = 10'000'000'000; // pixels times elements of an SVG: takes half a minute
+constexpr QSize defaultSvgSize(1024, 1024);     // for an SVG without bounds
+constexpr char gzipMagic[] = "\x1f\x8b";
 
 bool isAllowed(const QByteArray& format, Formats formats)
 {
@@ -36,7 +36,7 @@ bool isAllowed(const QByteArray& format, Formats formats)
     return formats == Formats::Png ? format == "png" : pixels.contains(format);
 }
 
-qint64 countPixels(const QSize& size)
+qint64 pixelCount(const QSize& size)
 {
     return qint64(size.width()) * size.height();
 }
@@ -50,7 +50,7 @@ QSize sizeOfGif(QIODevice& device)
 }
 
 /// Qt unpacks the texts of a PNG even to read its size: 8 MB from each 8 KB. Icon files contain PNGs, too.
-bool hasTooManyTexts(QIODevice& device)
+bool hasTooManyTextChunks(QIODevice& device)
 {
     constexpr int maxTexts = 10;
     constexpr qint64 blockSize = 64 * 1024;
@@ -63,11 +63,11 @@ bool hasTooManyTexts(QIODevice& device)
 }
 
 /// Selects the largest picture of an icon file for reading, and returns its size.
-QSize sizeOfLargest(QImageReader& reader)
+QSize selectLargest(QImageReader& reader)
 {
     constexpr int maxPictures = 64;
     QSize size = reader.size();
-    if (!size.isValid()) { // some formats have to be decoded for that, which Qt limits itself
+    if (!size.isValid()) { // some formats must be decoded to get the size; Qt limits their memory
         QIODevice* const device = reader.device();
         size = reader.read().size();
         device->seek(0);
@@ -88,24 +88,24 @@ QSize sizeOfLargest(QImageReader& reader)
 }
 
 /// Returns the size of the picture, or an empty one if it must not be read.
-QSize allowedSize(QImageReader& reader, Formats formats)
+QSize sizeIfAllowed(QImageReader& reader, Formats formats)
 {
     static const QMap<QByteArray, qint64> limits{{"png", maxPixelsOfPng}, {"jpeg", maxPixelsOfJpeg}};
     reader.setDecideFormatFromContent(true);
     const QByteArray format = reader.format();
-    if (!isAllowed(format, formats) || hasTooManyTexts(*reader.device()))
+    if (!isAllowed(format, formats) || hasTooManyTextChunks(*reader.device()))
         return {};
-    const QSize size = format == "gif" ? sizeOfGif(*reader.device()) : sizeOfLargest(reader);
-    return !size.isEmpty() && countPixels(size) <= limits.value(format, maxPixels) ? size : QSize();
+    const QSize size = format == "gif" ? sizeOfGif(*reader.device()) : selectLargest(reader);
+    return !size.isEmpty() && pixelCount(size) <= limits.value(format, maxPixels) ? size : QSize();
 }
 
 QImage readPixels(QIODevice& device, Formats formats, const QSize& bounds)
 {
     QImageReader reader(&device);
-    const QSize size = allowedSize(reader, formats);
+    const QSize size = sizeIfAllowed(reader, formats);
     const bool fits = bounds.isEmpty() || size == size.boundedTo(bounds);
     const QSize shown = fits ? size : size.scaled(bounds, Qt::KeepAspectRatio).expandedTo({1, 1});
-    if (size.isEmpty() || countPixels(shown) > maxPixels)
+    if (size.isEmpty() || pixelCount(shown) > maxPixels)
         return {};
     if (shown != size)
         reader.setScaledSize(shown);
@@ -131,11 +131,11 @@ bool hasTooManyAttributes(const QByteArray& drawing)
 
 /// Checks an SVG before Qt reads it. Qt loads every file that an SVG refers to, keeps all embedded pictures in memory,
 /// and paints reused parts as often as the SVG says.
-class DrawingCheck
+class SvgCheck
 {
 public:
-    explicit DrawingCheck(qint64 maxPixels = ::maxPixels, bool isInside = false)
-        : m_pixelsLeft(maxPixels), m_isInside(isInside)
+    explicit SvgCheck(qint64 maxPixels = ::maxPixels, bool isEmbedded = false)
+        : m_pixelsLeft(maxPixels), m_isEmbedded(isEmbedded)
     {
     }
 
@@ -164,8 +164,8 @@ public:
                     return false;
             } else if (token == QXmlStreamReader::EndElement) {
                 --m_depth;
-                while (m_open.last().depth > m_depth)
-                    m_open.removeLast();
+                while (m_openParts.last().depth > m_depth)
+                    m_openParts.removeLast();
             }
         }
         return countPainted() <= maxElements && styles * m_parts[{}].elements <= maxStyling;
@@ -210,9 +210,9 @@ private:
         qint64 points = 0;
         for (const QXmlStreamAttribute& attribute : reader.attributes()) {
             if (attribute.name() == u"id")
-                m_open.append({attribute.value().toString(), m_depth});
+                m_openParts.append({attribute.value().toString(), m_depth});
             else if (attribute.name() == u"d" || attribute.name() == u"points")
-                points += countPoints(attribute.value());
+                points += estimatePointCount(attribute.value());
             else if (attribute.name() != u"href")
                 continue;
             else if (reader.name() == u"use")
@@ -220,7 +220,7 @@ private:
             else if (reader.name() == u"image" && !isHarmlessPicture(attribute.value().trimmed()))
                 return false;
         }
-        for (const OpenPart& open : std::as_const(m_open)) {
+        for (const OpenPart& open : std::as_const(m_openParts)) {
             Part& part = m_parts[open.id];
             ++part.elements;
             if (!used.isEmpty())
@@ -233,14 +233,14 @@ private:
     }
 
     /// Counts the characters between the numbers, about two for each point.
-    static qint64 countPoints(QStringView line)
+    static qint64 estimatePointCount(QStringView line)
     {
         return std::count_if(line.begin(), line.end(), [](QChar sign) { return !sign.isDigit(); });
     }
 
     void addPoints(qint64 count)
     {
-        for (const OpenPart& open : std::as_const(m_open))
+        for (const OpenPart& open : std::as_const(m_openParts))
             m_parts[open.id].points += count;
     }
 
@@ -258,25 +258,25 @@ private:
             return false;
         QBuffer buffer(&data);
         QImageReader reader(&buffer);
-        if (const QSize size = allowedSize(reader, Formats::Pixels); !size.isEmpty()) {
-            m_pixelsLeft -= countPixels(size);
+        if (const QSize size = sizeIfAllowed(reader, Formats::Pixels); !size.isEmpty()) {
+            m_pixelsLeft -= pixelCount(size);
             return m_pixelsLeft >= 0;
         }
         const QByteArray format = reader.format();
         const bool isRefused = !format.isEmpty() && !format.startsWith("svg");
-        DrawingCheck inside(m_pixelsLeft, true);
-        if (isRefused || m_isInside || data.startsWith(gzipMark) || !inside.isHarmless(data))
+        SvgCheck inside(m_pixelsLeft, true);
+        if (isRefused || m_isEmbedded || data.startsWith(gzipMagic) || !inside.isHarmless(data))
             return false;
-        m_pixelsLeft = inside.m_pixelsLeft - countPixels(reader.size()) * (1 + inside.countPainted() / 50);
+        m_pixelsLeft = inside.m_pixelsLeft - pixelCount(reader.size()) * (1 + inside.countPainted() / 50);
         return m_pixelsLeft >= 0;
     }
 
     QHash<QString, Part> m_parts; ///< by id; the whole drawing has an empty one
-    QList<OpenPart> m_open{{{}, 0}};
+    QList<OpenPart> m_openParts{{{}, 0}};
     int m_depth = 0;
     qint64 m_pointsOfLetter = 1; ///< more with an embedded font
     qint64 m_pixelsLeft;
-    const bool m_isInside;
+    const bool m_isEmbedded;
 };
 
 struct Drawing
@@ -286,25 +286,25 @@ struct Drawing
 };
 
 /// Returns the unzipped SVG, or nullopt if it must not be shown.
-std::optional<Drawing> drawingIn(const QByteArray& data)
+std::optional<Drawing> unzipSafeSvg(const QByteArray& data)
 {
     QByteArray drawing = data;
-    if (data.startsWith(gzipMark)) {
+    if (data.startsWith(gzipMagic)) {
         drawing.clear();
         GZip::Unzipper(GZip::Unzipper::AllMembers).add(data, [&drawing](const QByteArray& block) {
             drawing += block;
-            return drawing.size() <= maxDrawingSize;
+            return drawing.size() <= maxSvgBytes;
         });
     }
-    DrawingCheck check;
-    if (drawing.size() > maxDrawingSize || !check.isHarmless(drawing))
+    SvgCheck check;
+    if (drawing.size() > maxSvgBytes || !check.isHarmless(drawing))
         return {};
     return Drawing{drawing, check.countPainted()};
 }
 
-QImage readDrawing(const QByteArray& data, const QSize& bounds)
+QImage readSvg(const QByteArray& data, const QSize& bounds)
 {
-    std::optional<Drawing> drawing = drawingIn(data);
+    std::optional<Drawing> drawing = unzipSafeSvg(data);
     if (!drawing)
         return {};
     QBuffer buffer(&drawing->text);
@@ -312,16 +312,16 @@ QImage readDrawing(const QByteArray& data, const QSize& bounds)
     const QSize size = reader.size();
     if (size.isEmpty())
         return {};
-    QSize shown = size.scaled(bounds.isEmpty() ? usualDrawing : bounds, Qt::KeepAspectRatio);
-    if (const double painted = double(countPixels(shown)) * drawing->elements; painted > maxPainted)
-        shown *= std::sqrt(maxPainted / painted);
+    QSize shown = size.scaled(bounds.isEmpty() ? defaultSvgSize : bounds, Qt::KeepAspectRatio);
+    if (const double painted = double(pixelCount(shown)) * drawing->elements; painted > maxPaintCost)
+        shown *= std::sqrt(maxPaintCost / painted);
     reader.setScaledSize(shown.expandedTo({1, 1}));
     return reader.read();
 }
 
-QSize sizeOfDrawing(const QByteArray& data)
+QSize sizeOfSvg(const QByteArray& data)
 {
-    std::optional<Drawing> drawing = drawingIn(data);
+    std::optional<Drawing> drawing = unzipSafeSvg(data);
     if (!drawing)
         return {};
     QBuffer buffer(&drawing->text);
@@ -329,7 +329,7 @@ QSize sizeOfDrawing(const QByteArray& data)
 }
 
 /// Opens only regular files, as reading a pipe or device may never end.
-bool openFile(QFile& file)
+bool openRegularFile(QFile& file)
 {
     return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
 }
@@ -341,18 +341,18 @@ QImage ForeignPicture::read(const QByteArray& data, Formats formats, const QSize
     QBuffer buffer;
     buffer.setData(data);
     const QImage picture = readPixels(buffer, formats, bounds);
-    return picture.isNull() && formats == Formats::AlsoDrawings ? readDrawing(data, bounds) : picture;
+    return picture.isNull() && formats == Formats::WithSvg ? readSvg(data, bounds) : picture;
 }
 
 QImage ForeignPicture::readFile(const QString& path, Formats formats, const QSize& bounds)
 {
     QFile file(path);
-    if (!openFile(file))
+    if (!openRegularFile(file))
         return {};
     const QImage picture = readPixels(file, formats, bounds);
-    if (!picture.isNull() || formats != Formats::AlsoDrawings || file.size() > maxDrawingSize || !file.seek(0))
+    if (!picture.isNull() || formats != Formats::WithSvg || file.size() > maxSvgBytes || !file.seek(0))
         return picture;
-    return readDrawing(file.read(file.size()), bounds);
+    return readSvg(file.read(file.size()), bounds);
 }
 
 QSize ForeignPicture::sizeOf(const QByteArray& data, Formats formats)
@@ -360,29 +360,29 @@ QSize ForeignPicture::sizeOf(const QByteArray& data, Formats formats)
     QBuffer buffer;
     buffer.setData(data);
     QImageReader reader(&buffer);
-    const QSize size = allowedSize(reader, formats);
-    return size.isEmpty() && formats == Formats::AlsoDrawings ? sizeOfDrawing(data) : size;
+    const QSize size = sizeIfAllowed(reader, formats);
+    return size.isEmpty() && formats == Formats::WithSvg ? sizeOfSvg(data) : size;
 }
 
 QSize ForeignPicture::sizeOfFile(const QString& path, Formats formats)
 {
     QFile file(path);
-    if (!openFile(file))
+    if (!openRegularFile(file))
         return {};
     QImageReader reader(&file);
-    const QSize size = allowedSize(reader, formats);
-    if (!size.isEmpty() || formats != Formats::AlsoDrawings || file.size() > maxDrawingSize || !file.seek(0))
+    const QSize size = sizeIfAllowed(reader, formats);
+    if (!size.isEmpty() || formats != Formats::WithSvg || file.size() > maxSvgBytes || !file.seek(0))
         return size;
-    return sizeOfDrawing(file.read(file.size()));
+    return sizeOfSvg(file.read(file.size()));
 }
 
 std::unique_ptr<QMovie> ForeignPicture::movieOfFile(const QString& path)
 {
     QFile file(path);
-    if (!openFile(file))
+    if (!openRegularFile(file))
         return {};
     QImageReader reader(&file);
     const bool isMovie =
-        !allowedSize(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation() && reader.imageCount() != 1;
+        !sizeIfAllowed(reader, Formats::Pixels).isEmpty() && reader.supportsAnimation() && reader.imageCount() != 1;
     return isMovie ? std::make_unique<QMovie>(path, reader.format()) : nullptr;
 }

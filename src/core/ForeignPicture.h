@@ -14,9 +14,9 @@ class QMovie;
 namespace ForeignPicture {
 
 enum class Formats {
-    Pixels,       ///< PNG, JPEG, WebP and all other raster formats
-    Png,          ///< only PNG, whatever the extension of the file
-    AlsoDrawings, ///< raster formats and SVG, also gzipped
+    Pixels,  ///< PNG, JPEG, WebP and all other raster formats
+    Png,     ///< only PNG, whatever the extension of the file
+    WithSvg, ///< raster formats and SVG, also gzipped
 };
 
 /// Returns null for other formats, and for pictures that would take too much memory. Larger pictures are scaled down to

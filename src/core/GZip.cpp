@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int gzipOnly = 15 + 16; // the largest window, with the gzip wrapper
+constexpr int gzipWindowBits = 15 + 16; // the largest window, with the gzip wrapper
 constexpr int gzipBlockSize = 16384;
 
 /// Runs `inflate` or `deflate` over the whole input.
@@ -69,7 +69,7 @@ bool GZip::unzip(const QByteArray& compressed, QByteArray& result)
         return true;
     }
     z_stream stream{};
-    if (!fitsZlib(compressed) || inflateInit2(&stream, gzipOnly) != Z_OK)
+    if (!fitsZlib(compressed) || inflateInit2(&stream, gzipWindowBits) != Z_OK)
         return false;
     QByteArray output;
     const bool complete = runZlib(inflate, Z_SYNC_FLUSH, stream, compressed, output);
@@ -84,9 +84,9 @@ bool GZip::zip(const QByteArray& data, QByteArray& result)
         return true;
     }
     z_stream stream{};
-    constexpr int memoryLevel = 8;
+    constexpr int memLevel = 8;
     if (!fitsZlib(data) ||
-        deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, gzipOnly, memoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
+        deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, gzipWindowBits, memLevel, Z_DEFAULT_STRATEGY) != Z_OK)
         return false;
     QByteArray output;
     const bool complete = runZlib(deflate, Z_FINISH, stream, data, output);
@@ -95,7 +95,7 @@ bool GZip::zip(const QByteArray& data, QByteArray& result)
 }
 
 GZip::Unzipper::Unzipper(Members members)
-    : m_members(members), m_stream(std::make_unique<z_stream>()), m_status(inflateInit2(m_stream.get(), gzipOnly))
+    : m_members(members), m_stream(std::make_unique<z_stream>()), m_status(inflateInit2(m_stream.get(), gzipWindowBits))
 {
 }
 

@@ -11,7 +11,7 @@ namespace {
 /// /proc/meminfo counts in "kB", which are KiB.
 std::optional<quint64> memoryKiB(const QByteArray& name)
 {
-    const auto value = HardwareInfo::kernelValue(name);
+    const auto value = HardwareInfo::procInfoValue(name);
     bool ok = false;
     const quint64 amount = value ? value->split(' ').first().toULongLong(&ok) : 0;
     return ok ? std::optional(amount) : std::nullopt;
@@ -21,7 +21,7 @@ std::optional<quint64> memoryKiB(const QByteArray& name)
 
 namespace HardwareInfo {
 
-std::optional<QByteArray> kernelValue(const QByteArray& name)
+std::optional<QByteArray> procInfoValue(const QByteArray& name)
 {
     for (const char* path : {"/proc/meminfo", "/proc/cpuinfo"}) {
         QFile file(path);
@@ -39,7 +39,7 @@ std::optional<QByteArray> kernelValue(const QByteArray& name)
 
 QString cpuInfo()
 {
-    const auto model = kernelValue("model name");
+    const auto model = procInfoValue("model name");
     if (!model)
         qWarning() << "Could not get CPU model: /proc/cpuinfo";
     return QString::fromUtf8(model.value_or(QByteArray()));
@@ -64,7 +64,7 @@ quint64 availableRamMiB()
 QStringList gpuInfo()
 {
     int status = 0;
-    const QStringList lines = readCommandLines("lspci", status);
+    const QStringList lines = readCommandOutput("lspci", status);
     if (status != 0)
         return {"GPU discovery failed: could not read from lspci"};
     return parseGpus(lines);
@@ -83,7 +83,7 @@ QStringList parseGpus(const QStringList& lines)
     return gpus;
 }
 
-QStringList readCommandLines(const QString& command, int& status, std::chrono::milliseconds limit)
+QStringList readCommandOutput(const QString& command, int& status, std::chrono::milliseconds limit)
 {
     status = -1;
     QProcess process;

@@ -21,11 +21,11 @@ QStringList gpuInfo();
 QStringList parseGpus(const QStringList& lines);
 
 /// Runs a command and returns its output. `status` is its exit code, or -1 if it did not start, crashed or timed out.
-QStringList readCommandLines(const QString& command, int& status,
-                             std::chrono::milliseconds limit = std::chrono::seconds(10));
+QStringList readCommandOutput(const QString& command, int& status,
+                              std::chrono::milliseconds limit = std::chrono::seconds(10));
 
 /// A value of /proc/meminfo or /proc/cpuinfo, by its name there.
-std::optional<QByteArray> kernelValue(const QByteArray& name);
+std::optional<QByteArray> procInfoValue(const QByteArray& name);
 
 } // namespace HardwareInfo
 

@@ -17,7 +17,7 @@ constexpr auto configVersionKey = "ConfigVersion";
 constexpr auto currentConfigVersion = "1.3";
 
 /// Returns the map as INI text, or nothing on errors. QSettings writes only to a path, and reports no error when a full
-/// disk truncates the file. So it writes a temporary file, which counts only when no line is missing.
+/// disk truncates the file. So it writes a temporary file, which is then checked for missing lines.
 QByteArray iniText(const INIFile& values, const QString& scratchFolder)
 {
     QTemporaryFile scratch(scratchFolder + "/settings-XXXXXX");
@@ -63,7 +63,7 @@ bool INIFile::loadFile(const QString& fileName)
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && !file.exists())
         return false;
     const qint64 size = file.size();
-    if (file.isOpen() && size <= largestFile) {
+    if (file.isOpen() && size <= maxFileSize) {
         if (const QByteArray content = file.read(size); content.size() == size)
             return load(content, fileName);
     }
@@ -121,10 +121,10 @@ bool INIFile::load(const QByteArray& content, const QString& fileName)
 bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map)
 {
     static const QRegularExpression comment("(?<!\\\\)#");
-    constexpr qsizetype mostKeys = 10'000; // more than any settings have, as each takes many times its size
+    constexpr qsizetype maxKeys = 10'000; // no settings have more; in memory, each takes many times its size
     const QString text = QString::fromUtf8(device.readAll());
     for (QStringView line : QStringView(text).tokenize(u'\n')) {
-        if (map.size() == mostKeys)
+        if (map.size() == maxKeys)
             break;
         if (!line.contains('=')) // millions of empty lines fit into a small archive
             continue;

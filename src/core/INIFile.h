@@ -13,7 +13,7 @@ class INIFile : public QMap<QString, QVariant>
 {
 public:
     /// Large, as players paste whole logs into the notes of an instance, and settings that are not loaded are lost.
-    static constexpr qint64 largestFile = 64 * 1024 * 1024;
+    static constexpr qint64 maxFileSize = 64 * 1024 * 1024;
 
     /// Replaces the file atomically.
     bool saveFile(const QString& fileName);
@@ -34,5 +34,5 @@ bool parseOldFileFormat(QIODevice& device, QMap<QString, QVariant>& map);
 QString unescape(const QString& text);
 QString unquote(const QString& text);
 
-/// Converts values that older versions stored as bytes, lists or maps to text.
+/// Returns the value as text if older versions stored it as bytes, a list or a map.
 QVariant migrateQByteArrayToBase64(const QString& key, const QVariant& value);

@@ -90,7 +90,7 @@ void INISettingsObject::doSave()
     if (m_saveSuspended)
         return;
     qDebug() << "Saving INI settings to" << m_filePath;
-    m_damaged = m_damaged && !FS::keepDamagedFile(m_filePath);
+    m_damaged = m_damaged && !FS::backUpDamagedFile(m_filePath);
     const bool hasFolder = QFileInfo(m_filePath).dir().exists(); // do not recreate a folder that was moved away
     m_savePending = m_damaged || !hasFolder || !m_ini.saveFile(m_filePath);
     if (m_savePending)

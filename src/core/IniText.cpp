@@ -80,7 +80,7 @@ IniLine takeIniLine(QByteArrayView& text)
 }
 
 /// Decodes the name of a section or key: a backslash means "/", and "%20" or "%U20AC" a character.
-QString iniName(QByteArrayView text)
+QString decodedIniName(QByteArrayView text)
 {
     QString escaped = QString::fromUtf8(text.trimmed());
     if (!escaped.contains('%'))
@@ -130,11 +130,11 @@ QString takeIniEscape(QByteArrayView& text)
     return hasDigits ? QString(QChar(ushort(code))) : QString();
 }
 
-/// Decodes a value, which is split at its commas. Returns an empty list when there are more strings than any settings
-/// have, as each takes many times its size.
-QStringList unescapeIniValue(QByteArrayView value)
+/// Decodes a value and splits it at its commas. Returns an empty list when there are more strings than any settings
+/// have, as each takes many times its size in memory.
+QStringList splitIniValue(QByteArrayView value)
 {
-    constexpr qsizetype mostTexts = 10'000;
+    constexpr qsizetype maxTexts = 10'000;
     QStringList texts(1);
     QStringDecoder decode(QStringDecoder::Utf8);
     bool isQuoted = false;
@@ -168,7 +168,7 @@ QStringList unescapeIniValue(QByteArrayView value)
             hasQuotes = true;
         } else {
             endText();
-            if (texts.size() == mostTexts)
+            if (texts.size() == maxTexts)
                 return {};
             texts.append(QString());
         }
@@ -228,7 +228,7 @@ QVariant iniValue(const QString& text)
 
 QVariant iniValue(QByteArrayView value)
 {
-    QStringList texts = unescapeIniValue(value);
+    QStringList texts = splitIniValue(value);
     if (texts.isEmpty())
         return {};
     if (texts.size() == 1)
@@ -248,9 +248,9 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text)
 {
     if (text.startsWith("\xef\xbb\xbf"))
         text = text.sliced(3);
-    // More than any settings have. Each key includes the name of its section, and an empty string in a list takes as
-    // much memory as a long key, so a small text could fill the memory.
-    constexpr qsizetype longestKeys = 1024 * 1024;
+    // Limits the length of all keys plus the number of strings in lists, as a small text could fill the memory: each
+    // key includes the name of its section, and an empty string takes as much memory as a long key.
+    constexpr qsizetype maxLength = 1024 * 1024;
     qsizetype length = 0;
     // "B\\C" in "A" and "C" in "A\\B" are the same key, for which the last section in this order counts.
     QMap<QString, QMap<QString, QVariant>> sections;
@@ -263,11 +263,11 @@ std::optional<QMap<QString, QVariant>> readIniText(QByteArrayView text)
             const QByteArrayView name = line.text.first(end).sliced(1).trimmed();
             const bool isGeneral = name.compare("general", Qt::CaseInsensitive) == 0;
             const bool isEscaped = name.compare("%general", Qt::CaseInsensitive) == 0;
-            section = isGeneral ? QString() : iniName(isEscaped ? name.sliced(1) : name) + '/';
+            section = isGeneral ? QString() : decodedIniName(isEscaped ? name.sliced(1) : name) + '/';
         } else if (line.equals >= 0) {
-            const QString key = section + iniName(line.text.first(line.equals));
+            const QString key = section + decodedIniName(line.text.first(line.equals));
             length += key.size();
-            if (length > longestKeys)
+            if (length > maxLength)
                 return {};
             const bool hasEmptyPart = key.isEmpty() || key.startsWith('/') || key.endsWith('/') || key.contains("//");
             const QVariant value = hasEmptyPart ? QVariant() : iniValue(line.text.sliced(line.equals + 1));

@@ -20,7 +20,7 @@ struct MaskingRule
 };
 
 /// Masks user names, which may contain blanks. A word after a blank belongs to the name only if the path continues.
-MaskingRule homesIn(const QString& folder, const QString& condition = {})
+MaskingRule userNameMaskingRule(const QString& folder, const QString& condition = {})
 {
     const QString word = R"([^\s/\\,;:"<>|)\]]++)";
     return {condition + QRegularExpression::escape(folder) + word + "(?:(?: " + word + R"()++(?=[/\\]))?)",
@@ -32,12 +32,12 @@ MaskingRule homesIn(const QString& folder, const QString& condition = {})
 void anonymizeLog(QString& log)
 {
     static const std::array rules = {
-        homesIn(R"(C:\Users\)"),
-        homesIn("C:/Users/"),
-        homesIn("/home/"),
-        homesIn("/Users/"),
-        homesIn("/run/media/"),
-        homesIn("/media/", R"((?<![\w\pL.*)-]))"), // not inside a longer path, even a masked one, or a link
+        userNameMaskingRule(R"(C:\Users\)"),
+        userNameMaskingRule("C:/Users/"),
+        userNameMaskingRule("/home/"),
+        userNameMaskingRule("/Users/"),
+        userNameMaskingRule("/run/media/"),
+        userNameMaskingRule("/media/", R"((?<![\w\pL.*)-]))"), // not inside a longer path, even a masked one, or a link
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"(sessionId=[^\s&"'<>)\]]++)", "sessionId=<SESSION_TOKEN>"),

@@ -5,7 +5,7 @@
 
 namespace Platform {
 
-QStringList gameJavaArguments(QStringList arguments)
+QStringList filterJavaArguments(QStringList arguments)
 {
     if (SysInfo::currentSystem() == "osx")
         return arguments;

@@ -7,6 +7,6 @@
 namespace Platform {
 
 /// Removes the dock and thread options of macOS on other systems, where Java refuses to start with them.
-QStringList gameJavaArguments(QStringList arguments);
+QStringList filterJavaArguments(QStringList arguments);
 
 } // namespace Platform

@@ -17,7 +17,7 @@ ProcessGroup::~ProcessGroup()
         kill();
 }
 
-void ProcessGroup::endWithLauncher()
+void ProcessGroup::endChildWithLauncher()
 {
     setChildProcessModifier([] {
         ::setsid();

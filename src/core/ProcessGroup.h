@@ -6,7 +6,7 @@
 /// A child process that is ended together with all processes that it starts. Many programs are started by a script,
 /// which does not pass signals on, so ending the child alone would leave the program running.
 ///
-/// The group has no terminal, so it gets no Ctrl+C from the launcher's.
+/// The child has its own session, so Ctrl+C in the launcher's terminal does not reach it.
 class ProcessGroup : public QProcess
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
 
     /// Makes the system end the child, but not the processes that it started, when the launcher is killed. Call this
     /// before the start.
-    void endWithLauncher();
+    void endChildWithLauncher();
 
 public slots:
     // These shadow the slots of QProcess, which signal only the child.

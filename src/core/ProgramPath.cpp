@@ -12,7 +12,7 @@
 namespace {
 
 /// Replaces an old link atomically.
-bool linkDirectly(const QString& source, const QString& target)
+bool replaceTargetWithLink(const QString& source, const QString& target)
 {
     namespace fs = std::filesystem;
     const fs::path place = target.toStdString();
@@ -33,9 +33,9 @@ bool linkDirectly(const QString& source, const QString& target)
 
 } // namespace
 
-bool linkIntoProgramPath(const QString& program, const QString& target)
+bool createProgramLinkAt(const QString& program, const QString& target)
 {
-    const QString source = DesktopServices::lastingPath(program);
+    const QString source = DesktopServices::persistentPath(program);
     if (source.isEmpty())
         return false;
     qDebug() << "Symlinking" << source << "to" << target;
@@ -43,7 +43,7 @@ bool linkIntoProgramPath(const QString& program, const QString& target)
     const QString current = QFileInfo(target).canonicalFilePath();
     if (!current.isEmpty() && current == QFileInfo(source).canonicalFilePath())
         return true;
-    if (linkDirectly(source, target))
+    if (replaceTargetWithLink(source, target))
         return true;
     const QString script = R"(mkdir -p "${2%/*}" && ln -sfT "$1" "$2")";
     return QProcess::execute("pkexec", {"/bin/sh", "-c", script, "sh", source, target}) == 0;

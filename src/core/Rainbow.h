@@ -28,8 +28,8 @@ void getHcy(const QColor& color, double* h, double* c, double* y, double* a = nu
 /// From 1 for colours that look equally bright to 21 for black and white.
 double contrastRatio(const QColor& c1, const QColor& c2);
 
-/// `amount` goes from 0 (unchanged) to 1 (white or black). `chromaFactor` scales the chroma for `darken`, and what is
-/// missing to full chroma for `lighten`.
+/// `amount` goes from 0 (unchanged) to 1 (white or black). `darken` multiplies the chroma by `chromaFactor`, and
+/// `lighten` the difference between the chroma and 1.
 QColor lighten(const QColor& color, double amount, double chromaFactor);
 QColor darken(const QColor& color, double amount, double chromaFactor);
 

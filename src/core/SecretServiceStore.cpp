@@ -19,9 +19,9 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr char service[] = "org.freedesktop.secrets";
-constexpr int patience = 5'000; // milliseconds, for a service that hangs; the player may take longer
+constexpr int callTimeout = 5'000; // milliseconds; not for calls that wait for the player
 
-bool isNothing(const char* path)
+bool isNullObjectPath(const char* path)
 {
     return qstrcmp(path, "/") == 0;
 }
@@ -81,14 +81,14 @@ void startService(GDBusConnection* bus, GCancellable* cancellable)
         g_autoptr(GError) error = nullptr;
         g_autoptr(GVariant) answer =
             g_dbus_connection_call_sync(bus, call.name, call.object, call.interface, call.method, nullptr, nullptr,
-                                        G_DBUS_CALL_FLAGS_NONE, patience, cancellable, &error);
+                                        G_DBUS_CALL_FLAGS_NONE, callTimeout, cancellable, &error);
         if (!g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
             return;
     }
 }
 
 /// The player's default key ring, if it can be used without a password prompt.
-SecretCollection* openCollection(GCancellable* cancellable, GError** error)
+SecretCollection* getCollectionIfUnlocked(GCancellable* cancellable, GError** error)
 {
     g_autoptr(SecretService) session = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancellable, error);
     if (!session)
@@ -129,20 +129,20 @@ protected:
 private:
     bool open(GDBusConnection* bus, GError** error) const
     {
-        g_autoptr(GVariant) alias = call(bus, "ReadAlias", g_variant_new("(s)", "default"), "(o)", patience, error);
+        g_autoptr(GVariant) alias = call(bus, "ReadAlias", g_variant_new("(s)", "default"), "(o)", callTimeout, error);
         if (!alias)
             return false;
         const char* keyRing = nullptr;
         g_variant_get(alias, "(&o)", &keyRing);
-        if (isNothing(keyRing))
-            return ask(bus, "CreateCollection", g_variant_new_parsed(newKeyRing), "(oo)", error);
+        if (isNullObjectPath(keyRing))
+            return ask(bus, "CreateCollection", g_variant_new_parsed(newKeyRingArguments), "(oo)", error);
         if (!ask(bus, "Unlock", g_variant_new_parsed("([%o],)", keyRing), "(aoo)", error))
             return false;
         // KeePassXC also locks each item of an unlocked key ring, until the player grants this process access.
         g_autoptr(GVariant) items = g_dbus_connection_call_sync(
             bus, service, keyRing, "org.freedesktop.Secret.Collection", "SearchItems",
             g_variant_new_parsed("({'application': %s},)", m_program.constData()), G_VARIANT_TYPE("(ao)"),
-            G_DBUS_CALL_FLAGS_NONE, patience, m_dismissal.get(), error);
+            G_DBUS_CALL_FLAGS_NONE, callTimeout, m_dismissal.get(), error);
         return items && ask(bus, "Unlock", items, "(aoo)", error);
     }
 
@@ -155,7 +155,7 @@ private:
             return false;
         const char* prompt = nullptr;
         g_variant_get_child(answer, 1, "&o", &prompt);
-        return isNothing(prompt) || perform(bus, prompt, error);
+        return isNullObjectPath(prompt) || perform(bus, prompt, error);
     }
 
     GVariant* call(GDBusConnection* bus, const char* method, GVariant* arguments, const char* answer, int limit,
@@ -179,7 +179,7 @@ private:
         return result && g_variant_get_size(result) > 1; // after a refusal, an empty text or list
     }
 
-    static constexpr char newKeyRing[] =
+    static constexpr char newKeyRingArguments[] =
         "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')";
     const QByteArray m_program;
     std::unique_ptr<GCancellable, decltype(&g_object_unref)> m_dismissal{g_cancellable_new(), g_object_unref};
@@ -231,14 +231,14 @@ protected:
 
     bool store(const QString& key, const QString& value) override
     {
-        if (isAsking() && m_deletions.contains(key))
+        if (isDeletionPromptPending() && m_deletions.contains(key))
             return false; // the player may agree, and the new secret would be deleted
         const QByteArray text = value.toUtf8();
         const QByteArray label = m_program + ": " + key.toUtf8();
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) old =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_NONE, cancellable, error);
-            if (*error || refuseLocked(old, error))
+            if (*error || failIfLocked(old, error))
                 return;
             g_autoptr(SecretValue) secret = secret_value_new(text.constData(), text.size(), "text/plain");
             g_autoptr(SecretItem) created =
@@ -249,16 +249,16 @@ protected:
 
     bool erase(const QString& key) override
     {
-        if (isAsking()) {
+        if (isDeletionPromptPending()) {
             m_deletions.append(key);
             return true;
         }
         return ask(key, [&](SecretCollection* collection, GHashTable* item, GCancellable* cancellable, GError** error) {
             g_autolist(SecretItem) found =
                 secret_collection_search_sync(collection, secretSchema(), item, SECRET_SEARCH_ALL, cancellable, error);
-            if (*error || refuseLocked(found, error))
+            if (*error || failIfLocked(found, error))
                 return;
-            for (GList* it = found; it && !*error && !isAsking(); it = it->next)
+            for (GList* it = found; it && !*error && !isDeletionPromptPending(); it = it->next)
                 deleteItem(key, static_cast<GDBusProxy*>(it->data), cancellable, error);
         });
     }
@@ -268,10 +268,10 @@ protected:
         m_prompt = std::make_unique<KeyRingPrompt>(m_program);
         connect(m_prompt.get(), &QThread::finished, this, [this] {
             if (m_prompt->isOpen())
-                m_rest = {};
+                m_backoff = {};
             m_isItemLocked = false;
             m_prompt.reset();
-            endUnlocking();
+            runUnlockCallbacks();
         });
         m_prompt->start();
     }
@@ -282,33 +282,33 @@ private:
     /// Runs a request on the key ring. Returns false on errors, or when the service is not available.
     bool ask(const QString& key, const Question& question)
     {
-        if (!m_rest.hasExpired())
+        if (!m_backoff.hasExpired())
             return false;
         const TimeLimit limit(m_hangs ? 500ms : 2s); // shorter for the regular retries of unsaved secrets
         g_autoptr(GError) error = nullptr;
         g_autoptr(GDBusConnection) bus = connectToSessionBus(limit.cancellable(), &error);
         if (bus && !std::exchange(m_isStarted, true))
             startService(bus, limit.cancellable());
-        bool isDone = bus && askOnce(key, question, limit.cancellable(), &error);
+        bool isDone = bus && tryRequest(key, question, limit.cancellable(), &error);
         const bool isRefused = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_DBUS_ERROR) || // an error unknown to GLib
                                (error && error->domain == G_DBUS_ERROR);
         if (bus && isRefused) {
             // Some sessions with KDE's wallet are useless, as it and libsecret compute different keys. Open a new one.
             secret_service_disconnect();
             g_clear_error(&error);
-            isDone = askOnce(key, question, limit.cancellable(), &error);
+            isDone = tryRequest(key, question, limit.cancellable(), &error);
         }
         if (error)
             qDebug() << "Secret Service:" << error->message;
         m_hangs = limit.hasPassed();
         if (m_hangs)
-            m_rest.setRemainingTime(1min); // otherwise each secret read at the start would take the whole time limit
+            m_backoff.setRemainingTime(1min); // otherwise each secret read at the start would take the whole time limit
         return isDone;
     }
 
-    bool askOnce(const QString& key, const Question& question, GCancellable* cancellable, GError** error) const
+    bool tryRequest(const QString& key, const Question& question, GCancellable* cancellable, GError** error) const
     {
-        g_autoptr(SecretCollection) collection = openCollection(cancellable, error);
+        g_autoptr(SecretCollection) collection = getCollectionIfUnlocked(cancellable, error);
         if (!collection)
             return false;
         g_autoptr(GHashTable) item = secret_attributes_build(secretSchema(), "application", m_program.constData(),
@@ -317,8 +317,8 @@ private:
         return !*error;
     }
 
-    /// Deletes an item, or has KeePassXC ask the player whether it may. Does not wait for the answer, as libsecret
-    /// would: that holds up the window, and KeePassXC crashes when its question is dismissed.
+    /// Deletes an item. KeePassXC asks the player first. Unlike libsecret, does not wait for the answer: that would
+    /// block the GUI thread, and KeePassXC crashes when its question is dismissed.
     void deleteItem(const QString& key, GDBusProxy* item, GCancellable* cancellable, GError** error)
     {
         g_autoptr(GVariant) answer =
@@ -326,35 +326,36 @@ private:
         const char* prompt = "/";
         if (answer && g_variant_is_of_type(answer, G_VARIANT_TYPE("(o)")))
             g_variant_get(answer, "(&o)", &prompt);
-        if (isNothing(prompt))
+        if (isNullObjectPath(prompt))
             return;
         g_autofree char* process = g_dbus_proxy_get_name_owner(item);
-        m_question.reset(g_dbus_proxy_new_sync(g_dbus_proxy_get_connection(item),
-                                               G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr, process, prompt,
-                                               "org.freedesktop.Secret.Prompt", cancellable, error));
-        if (!m_question)
+        m_deletionPrompt.reset(g_dbus_proxy_new_sync(g_dbus_proxy_get_connection(item),
+                                                     G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr, process,
+                                                     prompt, "org.freedesktop.Secret.Prompt", cancellable, error));
+        if (!m_deletionPrompt)
             return;
-        g_signal_connect(m_question.get(), "g-signal", G_CALLBACK(onAnswer), this);
+        g_signal_connect(m_deletionPrompt.get(), "g-signal", G_CALLBACK(onDeletionPromptAnswered), this);
         m_deletions = {key};
-        g_autoptr(GVariant) isShown = g_dbus_proxy_call_sync(m_question.get(), "Prompt", g_variant_new("(s)", ""),
+        g_autoptr(GVariant) isShown = g_dbus_proxy_call_sync(m_deletionPrompt.get(), "Prompt", g_variant_new("(s)", ""),
                                                              G_DBUS_CALL_FLAGS_NONE, -1, cancellable, error);
         if (!isShown)
-            m_question.reset();
+            m_deletionPrompt.reset();
     }
 
-    /// Whether the player still has to answer. A service that has ended asks no more.
-    bool isAsking() const
+    /// Whether the player still has to answer a deletion prompt. The prompt is gone when its service has ended.
+    bool isDeletionPromptPending() const
     {
-        g_autofree char* process = m_question ? g_dbus_proxy_get_name_owner(m_question.get()) : nullptr;
+        g_autofree char* process = m_deletionPrompt ? g_dbus_proxy_get_name_owner(m_deletionPrompt.get()) : nullptr;
         return process;
     }
 
-    static void onAnswer(GDBusProxy*, const char*, const char*, GVariant* answer, SecretServiceStore* store)
+    static void onDeletionPromptAnswered(GDBusProxy*, const char*, const char*, GVariant* answer,
+                                         SecretServiceStore* store)
     {
         gboolean isRefused = true;
         if (g_variant_is_of_type(answer, G_VARIANT_TYPE("(bv)")))
             g_variant_get(answer, "(bv)", &isRefused, nullptr);
-        store->m_question.reset();
+        store->m_deletionPrompt.reset();
         if (isRefused)
             return;
         for (const QString& key : store->m_deletions.mid(1))
@@ -362,7 +363,7 @@ private:
     }
 
     /// Refuses a change of a locked item, as KeePassXC would prompt the player for it.
-    bool refuseLocked(const GList* items, GError** error)
+    bool failIfLocked(const GList* items, GError** error)
     {
         if (!items || !secret_item_get_locked(static_cast<SecretItem*>(items->data)))
             return false;
@@ -375,10 +376,10 @@ private:
     bool m_hangs = false;
     bool m_isStarted = false;
     bool m_isItemLocked = false; ///< until the next prompt, secrets that are not found count as unavailable
-    /// The question whether to delete a secret. Only one at a time, as KeePassXC only acts on the topmost.
-    std::unique_ptr<GDBusProxy, decltype(&g_object_unref)> m_question{nullptr, g_object_unref};
-    QStringList m_deletions; ///< the key of the question, then those to delete next unless the player refuses
-    QDeadlineTimer m_rest;
+    /// Asks whether to delete a secret. Only one at a time, as KeePassXC only acts on the topmost.
+    std::unique_ptr<GDBusProxy, decltype(&g_object_unref)> m_deletionPrompt{nullptr, g_object_unref};
+    QStringList m_deletions; ///< the key of the prompt, then those to delete next unless the player refuses
+    QDeadlineTimer m_backoff;
     std::unique_ptr<KeyRingPrompt> m_prompt;
 };
 

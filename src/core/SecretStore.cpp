@@ -7,11 +7,11 @@
 
 SecretStore::Reading SecretStore::read(const QString& key)
 {
-    if (const auto it = m_untaken.constFind(key); it != m_untaken.constEnd())
+    if (const auto it = m_localChanges.constFind(key); it != m_localChanges.constEnd())
         return *it ? Reading{Status::Found, **it} : Reading{Status::NotFound, {}};
 
     const Reading reading = load(key);
-    noteAnswer(reading.status != Status::Unavailable);
+    updateAvailability(reading.status != Status::Unavailable);
     return reading;
 }
 
@@ -19,27 +19,27 @@ bool SecretStore::write(const QString& key, const QString& value)
 {
     const bool isTaken = store(key, value);
     if (isTaken)
-        m_untaken.remove(key);
+        m_localChanges.remove(key);
     else
-        m_untaken.insert(key, value);
-    noteAnswer(isTaken);
+        m_localChanges.insert(key, value);
+    updateAvailability(isTaken);
     return isTaken;
 }
 
 bool SecretStore::remove(const QString& key)
 {
-    m_untaken.insert(key, std::nullopt);
+    m_localChanges.insert(key, std::nullopt);
     const bool isTaken = erase(key);
-    if (!isTaken) // a success must not emit `opened`, as receivers remove again, and missing values count as removed
-        noteAnswer(false);
+    if (!isTaken) // a success does not prove that the store is available, as missing values count as removed
+        updateAvailability(false);
     return isTaken;
 }
 
-void SecretStore::noteAnswer(bool answers)
+void SecretStore::updateAvailability(bool isAvailable)
 {
-    if (!answers && !std::exchange(m_warned, true))
+    if (!isAvailable && !std::exchange(m_warned, true))
         qWarning() << "The system's key store is not available: passwords and tokens are only kept until the end";
-    if (std::exchange(m_isShut, !answers) && answers) // queued, as receivers read from the store
+    if (std::exchange(m_isUnavailable, !isAvailable) && isAvailable) // queued, as receivers read from the store
         QMetaObject::invokeMethod(this, &SecretStore::opened, Qt::QueuedConnection);
 }
 
@@ -50,9 +50,9 @@ void SecretStore::unlock(QObject* context, std::function<void()> then)
         startUnlocking();
 }
 
-void SecretStore::endUnlocking()
+void SecretStore::runUnlockCallbacks()
 {
-    if (m_isShut)
+    if (m_isUnavailable)
         read({}); // emits `opened` before the waiting callbacks are called
     for (const auto& [context, then] : std::exchange(m_waiting, {})) {
         if (context)

@@ -37,9 +37,9 @@ public:
     /// but `read` no longer returns it.
     bool remove(const QString& key);
 
-    /// Prompts the player to unlock or create the key store where necessary. Call this only for what the player has
-    /// just clicked. `then` is called from the event loop in any case, unless `context` was deleted. Simultaneous calls
-    /// share one prompt.
+    /// Prompts the player to unlock or create the key store where necessary. Call this only in response to a click.
+    /// `then` is called from the event loop in any case, unless `context` was deleted. Simultaneous calls share one
+    /// prompt.
     void unlock(QObject* context, std::function<void()> then);
 
     /// The key store of this system. `program` keeps its secrets apart from those of others.
@@ -53,9 +53,9 @@ protected:
     virtual Reading load(const QString& key) = 0;
     virtual bool store(const QString& key, const QString& value) = 0;
     virtual bool erase(const QString& key) = 0;
-    /// Must end with a call of `endUnlocking`.
-    virtual void startUnlocking() { endUnlocking(); }
-    void endUnlocking();
+    /// Must end with a call of `runUnlockCallbacks`.
+    virtual void startUnlocking() { runUnlockCallbacks(); }
+    void runUnlockCallbacks();
 
 private:
     struct Waiting
@@ -64,10 +64,10 @@ private:
         std::function<void()> then;
     };
 
-    void noteAnswer(bool answers);
+    void updateAvailability(bool isAvailable);
 
-    QHash<QString, std::optional<QString>> m_untaken; ///< values the key store has not taken; nullopt for all removed
-    std::vector<Waiting> m_waiting;                   ///< callbacks for the end of the prompt
-    bool m_isShut = false;
+    QHash<QString, std::optional<QString>> m_localChanges; ///< values not in the key store; nullopt for all removed
+    std::vector<Waiting> m_waiting;                        ///< callbacks for the end of the prompt
+    bool m_isUnavailable = false;
     bool m_warned = false;
 };

@@ -13,7 +13,7 @@ void logRefusedSetting(const char* message, const QString& id)
     qCritical() << QString(message).arg(id);
 }
 
-bool holdsFolder(const QString& id)
+bool isFolderSetting(const QString& id)
 {
     return id.endsWith("Dir");
 }
@@ -89,7 +89,7 @@ std::shared_ptr<Setting> SettingsObject::getOrRegisterSetting(const QString& id,
 
 QVariant SettingsObject::get(const QString& id)
 {
-    if (holdsFolder(id))
+    if (isFolderSetting(id))
         return getPathFromBookmark(id);
     const auto setting = getSetting(id);
     return setting ? setting->get() : QVariant();
@@ -102,7 +102,7 @@ bool SettingsObject::set(const QString& id, const QVariant& value)
         logRefusedSetting(missingSetting, id);
         return false;
     }
-    if (holdsFolder(id) && value.typeId() == QMetaType::QString) {
+    if (isFolderSetting(id) && value.typeId() == QMetaType::QString) {
         const bool isKept = setPathWithBookmark(id, value.toString()) || setting->get() == value;
         if (!isKept)
             reset(id + "Bookmark"); // the old bookmark would still lead to the previous folder

@@ -57,7 +57,7 @@ bool writeAndClose(QFile& file, const QString& text)
     return written;
 }
 
-QString propertyList(QString name)
+QString infoPlist(QString name)
 {
     name.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
     return QStringLiteral(R"(<?xml version="1.0" encoding="UTF-8"?>
@@ -82,7 +82,7 @@ QString propertyList(QString name)
 }
 
 /// Escapes a value of a desktop entry. Commands have to be quoted first.
-QString entryValue(QString text)
+QString escapeEntryValue(QString text)
 {
     return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
 }
@@ -92,7 +92,7 @@ QString entryCommand(const QString& target, const QStringList& args)
 {
     // Desktops do not unescape "%%" in the path of a program, so `env` starts such a program.
     QString command = target.contains('%') ? commandLine("env", QStringList(target) + args) : commandLine(target, args);
-    return entryValue(command.replace('%', "%%"));
+    return escapeEntryValue(command.replace('%', "%%"));
 }
 
 /// The names of the desktop entries that are registered for this type of links.
@@ -153,14 +153,14 @@ bool isShortcut(const QString& path)
     return entry.isDir() ? path.endsWith(".app") : path.endsWith(".desktop");
 }
 
-void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder)
+void updateShortcutIconPath(const QString& shortcut, const QString& oldFolder, const QString& newFolder)
 {
     if (!shortcut.endsWith(".desktop")) // an application bundle holds its icon
         return;
     try {
         const QString text = QString::fromUtf8(read(shortcut));
-        const QString moved =
-            QString(text).replace("\nIcon=" + entryValue(oldFolder) + '/', "\nIcon=" + entryValue(newFolder) + '/');
+        const QString moved = QString(text).replace("\nIcon=" + escapeEntryValue(oldFolder) + '/',
+                                                    "\nIcon=" + escapeEntryValue(newFolder) + '/');
         if (moved != text)
             write(shortcut, moved.toUtf8());
     } catch (const FileSystemException&) {
@@ -192,7 +192,7 @@ QString createApplicationBundle(const QString& destination, const QString& targe
     if (!openForWriting(script) || !writeAndClose(script, "#!/bin/bash\n" + commandLine(target, args) + '\n'))
         return {};
     script.setPermissions(script.permissions() | executable);
-    return writeAndClose(info, propertyList(name)) ? path : QString();
+    return writeAndClose(info, infoPlist(name)) ? path : QString();
 }
 
 QString createDesktopEntry(const QString& destination, const QString& target, const QStringList& args,
@@ -202,10 +202,10 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     if (path.isEmpty())
         return {};
 
-    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + entryValue(name.simplified()) +
+    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + escapeEntryValue(name.simplified()) +
                    "\nExec=" + entryCommand(target, args) + '\n';
     if (const QFileInfo icon(iconPath); icon.isFile())
-        text += "Icon=" + entryValue(icon.absoluteFilePath()) + '\n';
+        text += "Icon=" + escapeEntryValue(icon.absoluteFilePath()) + '\n';
     try {
         write(path, text.toUtf8());
     } catch (const FileSystemException&) {
@@ -218,7 +218,7 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
 void registerUrlScheme(const QString& scheme, const QString& program)
 {
 #ifndef Q_OS_MACOS
-    const QString target = DesktopServices::lastingPath(program);
+    const QString target = DesktopServices::persistentPath(program);
     if (target.isEmpty())
         return;
     const QString linkType = "x-scheme-handler/" + scheme;

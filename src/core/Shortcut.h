@@ -31,7 +31,7 @@ QString createShortcut(const QString& destination, const QString& target, const 
 bool isShortcut(const QString& path);
 
 /// Updates the path of the icon in a shortcut after the icon's folder was renamed.
-void moveShortcutIcon(const QString& shortcut, const QString& oldFolder, const QString& newFolder);
+void updateShortcutIconPath(const QString& shortcut, const QString& oldFolder, const QString& newFolder);
 
 /// For macOS: an application that is a folder with a script. The icon, an ICNS file, is moved into it.
 QString createApplicationBundle(const QString& destination, const QString& target, const QStringList& args,

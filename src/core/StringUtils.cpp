@@ -27,11 +27,11 @@ int compareLeadingNumbers(QStringView a, QStringView b)
 {
     int firstDifference = 0;
     for (qsizetype i = 0;; ++i) {
-        const bool aGoesOn = i < a.size() && a[i].isDigit();
-        const bool bGoesOn = i < b.size() && b[i].isDigit();
-        if (aGoesOn != bGoesOn)
-            return aGoesOn ? 1 : -1;
-        if (!aGoesOn)
+        const bool aHasDigit = i < a.size() && a[i].isDigit();
+        const bool bHasDigit = i < b.size() && b[i].isDigit();
+        if (aHasDigit != bHasDigit)
+            return aHasDigit ? 1 : -1;
+        if (!aHasDigit)
             return firstDifference;
         if (firstDifference == 0 && a[i] != b[i])
             firstDifference = a[i] < b[i] ? -1 : 1;
@@ -53,9 +53,9 @@ int compareCharacters(QChar a, QChar b, Qt::CaseSensitivity cs)
     return a == b ? 0 : QString::localeAwareCompare(QStringView(&a, 1), QStringView(&b, 1));
 }
 
-QString compactUrl(const QUrl& url, const QStringList& folders, const QString& fileName)
+QString compactUrl(const QUrl& url, const QStringList& keptFolders, const QString& fileName)
 {
-    const QString path = (folders + QStringList{QStringLiteral("..."), fileName}).join('/');
+    const QString path = (keptFolders + QStringList{QStringLiteral("..."), fileName}).join('/');
     const QString query = url.query();
     return url.scheme() + QStringLiteral("://") + url.host(QUrl::FullyDecoded) + '/' + path +
            (query.isEmpty() ? QString() : '?' + query);

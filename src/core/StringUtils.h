@@ -12,7 +12,7 @@ namespace StringUtils {
 /// Returns a negative number when `a` comes first, and zero when both are equal.
 int naturalCompare(const QString& a, const QString& b, Qt::CaseSensitivity cs);
 
-/// Makes a link safe to log: the one that ends a sign-in has its code in the query.
+/// Removes user info, query and fragment, so that a link can be logged. The query may contain a sign-in code.
 QUrl withoutSecrets(const QUrl& link);
 
 /// Removes inner folders of the path until the URL fits into `maxLength`. If it is still too long then, `hardLimit`

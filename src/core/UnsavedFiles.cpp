@@ -38,29 +38,29 @@ void UnsavedFiles::retry()
         m_timer.stop();
     else
         m_timer.start(10s);
-    tellOnce(m_areFilesTold, false);
-    tellOnce(m_isKeyStoreTold, true);
+    warnOnce(m_hasWarnedOfFiles, false);
+    warnOnce(m_hasWarnedOfKeyStore, true);
 }
 
-void UnsavedFiles::tellOnce(bool& isTold, bool isKeyStore)
+void UnsavedFiles::warnOnce(bool& hasWarned, bool isKeyStore)
 {
     const auto file = std::find_if(m_files.begin(), m_files.end(),
                                    [isKeyStore](const File& file) { return file.path.isEmpty() == isKeyStore; });
     const bool isFailing = file != m_files.end();
-    const bool wasTold = std::exchange(isTold, isFailing);
-    if (isFailing && !wasTold)
+    const bool hadWarned = std::exchange(hasWarned, isFailing);
+    if (isFailing && !hadWarned)
         emit keepFailing(QString(file->path)); // copied, as a slot may call `retry`
 }
 
-void UnsavedFiles::tellOfKeyStoreAgain()
+void UnsavedFiles::resetKeyStoreWarning()
 {
     if (const AppServices* const app = AppServices::instance())
-        app->unsavedFiles()->m_isKeyStoreTold = false;
+        app->unsavedFiles()->m_hasWarnedOfKeyStore = false;
 }
 
-void UnsavedFiles::tellAgain()
+void UnsavedFiles::resetFileWarning()
 {
-    m_areFilesTold = false;
+    m_hasWarnedOfFiles = false;
     if (!m_files.empty())
         m_timer.start(1s);
 }

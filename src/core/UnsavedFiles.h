@@ -17,16 +17,16 @@ class UnsavedFiles : public QObject
 public:
     UnsavedFiles();
 
-    /// Calls `save`, which has just failed, again later, unless `owner` was deleted. If `save` fails again, it has to
-    /// call this again. An empty path stands for the key store. Does nothing in a tool without `AppServices`.
+    /// Retries a failed `save` later, unless `owner` was deleted. If `save` fails again, it has to call `report` again.
+    /// An empty path stands for the key store. Does nothing in a tool without `AppServices`.
     static void report(QObject* owner, const QString& path, std::function<void()> save);
 
     void retry();
     /// Lets `keepFailing` be emitted once more for the key store, after the player has entered a secret. Otherwise it
     /// is emitted only once, as some systems have no key store at all.
-    static void tellOfKeyStoreAgain();
+    static void resetKeyStoreWarning();
     /// Lets `keepFailing` be emitted once more for unsaved files, after the player has confirmed changes.
-    void tellAgain();
+    void resetFileWarning();
 
 signals:
     /// Emitted when a retry fails: once for all files, until they are saved, and once for the key store.
@@ -40,10 +40,10 @@ private:
         std::function<void()> save;
     };
 
-    void tellOnce(bool& isTold, bool isKeyStore);
+    void warnOnce(bool& hasWarned, bool isKeyStore);
 
     std::vector<File> m_files;
     QTimer m_timer;
-    bool m_areFilesTold = false;
-    bool m_isKeyStoreTold = false;
+    bool m_hasWarnedOfFiles = false;
+    bool m_hasWarnedOfKeyStore = false;
 };

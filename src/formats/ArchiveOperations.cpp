@@ -134,12 +134,12 @@ bool collectFileListRecursively(const QString& root, const QString& subFolder, Q
     std::error_code error;
     std::error_code ignored;
     // Qt skips file names that are not valid UTF-8.
-    for (fs::directory_iterator entry(FS::nativePath(folder), error), end; entry != end; entry.increment(error)) {
+    for (fs::directory_iterator entry(FS::toFilesystemPath(folder), error), end; entry != end; entry.increment(error)) {
         const QString name = FS::decodeName(entry->path().filename());
         const QString path = folder + '/' + name;
         if (entry->is_regular_file(ignored))
             filePaths += path;
-        else if (entry->is_directory(ignored) && !(entry->is_symlink(ignored) && FS::leadsBack(path)))
+        else if (entry->is_directory(ignored) && !(entry->is_symlink(ignored) && FS::isCyclicLink(path)))
             folderPaths += path;
     }
     if (error || !base.exists()) {

@@ -43,7 +43,7 @@ bool collectFileListRecursively(const QString& root, const QString& subFolder, Q
                                 const std::function<bool(const QFileInfo&)>& exclude = {});
 
 /// Extracts the entries whose names begin with `prefix`, and returns the paths written. If an entry fails or leads out
-/// of the target, removes the written files again, up to the first folder.
+/// of the target, removes the written files in their order, but stops at the first folder.
 std::optional<QStringList> extractSubDir(ArchiveReader* reader, const QString& prefix, const QString& target);
 std::optional<QStringList> extractDir(const QString& archive, const QString& target);
 std::optional<QStringList> extractDir(const QString& archive, const QString& prefix, const QString& target);

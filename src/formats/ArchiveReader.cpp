@@ -48,7 +48,7 @@ int writeHeader(archive* out, archive_entry* entry)
 }
 
 /// Whether the entry, and what it links to, lies inside the root. Links are rewritten to the paths that were checked.
-bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
+bool checkInsideRoot(archive_entry* entry, const QString& path, const QDir& root)
 {
     const QString rootPath = root.absolutePath();
     const bool inside = FS::isInside(rootPath, path);
@@ -72,7 +72,7 @@ bool keepInside(archive_entry* entry, const QString& path, const QDir& root)
 }
 
 /// Changes the entry so that it can safely be written below the root. Returns an error, or null.
-const char* confine(archive_entry* entry, const QDir& root)
+const char* sanitizeEntry(archive_entry* entry, const QDir& root)
 {
     const auto type = archive_entry_filetype(entry);
     if (type == AE_IFIFO || type == AE_IFCHR || type == AE_IFBLK)
@@ -86,12 +86,12 @@ const char* confine(archive_entry* entry, const QDir& root)
     // Of the permissions in the archive, only the one to execute is kept.
     const bool isRunnable = type == AE_IFDIR || (archive_entry_perm(entry) & 0111) != 0;
     archive_entry_set_perm(entry, isRunnable ? 0777 : 0666); // less the umask
-    return keepInside(entry, path, root) ? nullptr : "file outside root";
+    return checkInsideRoot(entry, path, root) ? nullptr : "file outside root";
 }
 
 } // namespace
 
-QString passwordNeeded()
+QString passwordNeededText()
 {
     return QCoreApplication::translate("BWRZip::ArchiveReader",
                                        "The archive needs a password. Please unpack it with another program, and pack "
@@ -106,7 +106,7 @@ QString whyUnreadable(const QString& archivePath)
         stop = isLocked = file->isLocked();
         return true;
     });
-    return isLocked ? passwordNeeded() : reader.error();
+    return isLocked ? passwordNeededText() : reader.error();
 }
 
 QString systemError(archive* handle)
@@ -335,22 +335,22 @@ QByteArray ArchiveReader::File::readAll(int* status)
 }
 
 bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root,
-                                    bool notBlock)
+                                    bool sequential)
 {
-    m_writeError.clear();
+    m_lastWriteError.clear();
     const std::unique_ptr<archive_entry, decltype(&archive_entry_free)> copy(archive_entry_clone(m_entry),
                                                                              archive_entry_free);
     archive_entry* const entry = copy.get();
     if (!targetName.isEmpty())
         archive_entry_set_pathname_utf8(entry, targetName.toUtf8());
-    if (const char* const refusal = root ? confine(entry, *root) : nullptr) {
+    if (const char* const refusal = root ? sanitizeEntry(entry, *root) : nullptr) {
         qCritical() << "Failed to write header to entry:" << filename() << "-" << refusal;
         return false;
     }
 
     int status = writeHeader(out, entry);
     if (status < ARCHIVE_WARN)
-        m_writeError = systemError(out);
+        m_lastWriteError = systemError(out);
     if (status < 0)
         qCritical() << "Failed to write header to entry:" << filename() << "-" << archive_error_string(out)
                     << targetName;
@@ -359,18 +359,18 @@ bool ArchiveReader::File::writeFile(archive* out, const QString& targetName, con
 
     // In a streamed archive, the sizes follow the data.
     const bool hasData = archive_entry_size(m_entry) > 0 || !archive_entry_size_is_set(m_entry);
-    const bool copied = !hasData || copyData(out, notBlock);
+    const bool copied = !hasData || copyData(out, sequential);
     status = archive_write_finish_entry(out);
     if (status < 0)
         qCritical() << "Failed to finish writing entry:" << archive_error_string(out);
     if (copied && status >= ARCHIVE_WARN)
         return true;
-    if (!notBlock && isFile())
+    if (!sequential && isFile())
         QFile::remove(textOf(entry, archive_entry_pathname_utf8, archive_entry_pathname)); // incomplete
     return false;
 }
 
-bool ArchiveReader::File::copyData(archive* out, bool notBlock)
+bool ArchiveReader::File::copyData(archive* out, bool sequential)
 {
     const void* block = nullptr;
     size_t size = 0;
@@ -382,19 +382,19 @@ bool ArchiveReader::File::copyData(archive* out, bool notBlock)
             return true;
         if (status < 0) { // includes warnings, such as for a wrong checksum
             qCritical() << "Failed reading data block:" << error();
-            m_writeError = error();
+            m_lastWriteError = error();
             return false;
         }
-        if (notBlock && offset > end) {
+        if (sequential && offset > end) {
             qCritical() << "Failed reading data block:" << filename() << "has holes";
             return false;
         }
         end = offset + la_int64_t(size);
         const la_ssize_t written =
-            notBlock ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
+            sequential ? archive_write_data(out, block, size) : archive_write_data_block(out, block, size, offset);
         if (written < 0) { // includes warnings, such as for a full disk
             qCritical() << "Failed writing data block:" << archive_error_string(out);
-            m_writeError = systemError(out);
+            m_lastWriteError = systemError(out);
             return false;
         }
     }

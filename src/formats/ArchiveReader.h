@@ -85,18 +85,18 @@ public:
     QByteArray readAll(int* status = nullptr);
     bool skip();
 
-    /// Writes the entry to a zip writer, which takes plain data (`notBlock`), or to a disk writer, which takes blocks
+    /// Writes the entry to a zip writer, which takes plain data (`sequential`), or to a disk writer, which takes blocks
     /// with offsets. If `targetName` is empty, the entry keeps its name.
     ///
     /// With a root, only files, folders and links are written, and none that leads out of it. Disk writers refuse paths
     /// with links, so the root has to be a canonical path.
-    bool writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root, bool notBlock);
-    bool writeFile(archive* out, const QString& targetName = {}, bool notBlock = false)
+    bool writeFile(archive* out, const QString& targetName, const std::optional<QDir>& root, bool sequential);
+    bool writeFile(archive* out, const QString& targetName = {}, bool sequential = false)
     {
-        return writeFile(out, targetName, std::nullopt, notBlock);
+        return writeFile(out, targetName, std::nullopt, sequential);
     }
     /// Why the last write failed, such as a full disk or a damaged archive. Empty when the entry was refused.
-    QString writeError() const { return m_writeError; }
+    QString lastWriteError() const { return m_lastWriteError; }
 
     int readNextHeader();
 
@@ -109,18 +109,18 @@ private:
     };
 
     bool open(const QString& path, qint64 blockSize);
-    bool copyData(archive* out, bool notBlock);
+    bool copyData(archive* out, bool sequential);
 
     std::unique_ptr<Source> m_source; ///< `m_archive` reads from it
     std::unique_ptr<archive, Release> m_archive;
     archive_entry* m_entry = nullptr; ///< owned by `m_archive`
-    QString m_writeError;
+    QString m_lastWriteError;
 };
 
 /// The message for the player about an archive with encrypted entries.
-QString passwordNeeded();
+QString passwordNeededText();
 
-/// Returns `passwordNeeded()` if the archive has encrypted entries, else the error of reading it, if any.
+/// Returns `passwordNeededText()` if the archive has encrypted entries, else the error of reading it, if any.
 QString whyUnreadable(const QString& archivePath);
 
 } // namespace BWRZip

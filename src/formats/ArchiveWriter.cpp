@@ -32,7 +32,7 @@ NewEntry newEntry(const QString& name)
 
 QByteArray nameInArchive(const QString& name)
 {
-    const QByteArray bytes = FS::nativePath(name).c_str();
+    const QByteArray bytes = FS::toFilesystemPath(name).c_str();
     return QUtf8StringView(bytes).isValidUtf8() ? bytes : name.toUtf8();
 }
 
@@ -100,7 +100,7 @@ bool ArchiveWriter::writeHeader(archive_entry* entry, const QString& entryName)
 
 bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
 {
-    const std::filesystem::path nativePath = FS::nativePath(path);
+    const std::filesystem::path nativePath = FS::toFilesystemPath(path);
     struct stat status;
     if (::stat(nativePath.c_str(), &status) != 0) {
         qCritical() << (QFileInfo::exists(path) ? "Failed to stat file:" : "File does not exist:") << path;
@@ -150,7 +150,7 @@ bool ArchiveWriter::addFile(const QString& path, const QString& entryName)
 bool ArchiveWriter::addFile(ArchiveReader::File* file)
 {
     const bool added = file->writeFile(m_archive, {}, true);
-    m_error = file->writeError();
+    m_error = file->lastWriteError();
     return added;
 }
 
@@ -164,14 +164,14 @@ ArchiveWriter::DiskWriter ArchiveWriter::createDiskWriter()
 {
     const QMutexLocker lock(&umaskMutex);
     DiskWriter writer(archive_write_disk_new());
-    setFolderIsKnown(writer.get(), false);
+    setSkipLinkCheck(writer.get(), false);
     return writer;
 }
 
-void ArchiveWriter::setFolderIsKnown(archive* diskWriter, bool known)
+void ArchiveWriter::setSkipLinkCheck(archive* diskWriter, bool skip)
 {
     constexpr int flags = ARCHIVE_EXTRACT_TIME | ARCHIVE_EXTRACT_SECURE_NODOTDOT;
-    archive_write_disk_set_options(diskWriter, known ? flags : flags | ARCHIVE_EXTRACT_SECURE_SYMLINKS);
+    archive_write_disk_set_options(diskWriter, skip ? flags : flags | ARCHIVE_EXTRACT_SECURE_SYMLINKS);
 }
 
 } // namespace BWRZip

@@ -51,7 +51,7 @@ public:
     static DiskWriter createDiskWriter();
 
     /// Lets a disk writer skip the search for links, for files in the same folder as the last one.
-    static void setFolderIsKnown(archive* diskWriter, bool known);
+    static void setSkipLinkCheck(archive* diskWriter, bool skip);
 
 private:
     bool writeHeader(archive_entry* entry, const QString& entryName);

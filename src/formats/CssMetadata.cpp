@@ -10,9 +10,9 @@ QDCSS::QDCSS(const QString& text)
     static const QRegularExpression pairs(R"re((\S+?)\s*:\s*(?:\"(.*?)(?<!\\)\"|'(.*?)(?<!\\)'|(\S+?))\s*(?:;|$))re");
 
     // Real files are far shorter. Matching can take the square of the length, minutes for a large hostile file.
-    constexpr int longestText = 32'768;
+    constexpr int maxTextLength = 32'768;
 
-    for (auto block = blocks.globalMatch(text.left(longestText)); block.hasNext();) {
+    for (auto block = blocks.globalMatch(text.left(maxTextLength)); block.hasNext();) {
         const QRegularExpressionMatch rule = block.next();
         for (auto pair = pairs.globalMatch(rule.captured(2)); pair.hasNext();) {
             const QRegularExpressionMatch property = pair.next();

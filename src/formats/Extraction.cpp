@@ -47,7 +47,7 @@ bool Extraction::write(ArchiveReader::File* file, const Place& place)
     // If the last file is in the same folder, no entry can have replaced that folder by a link since.
     const QString path = realPath(place);
     const QString folder = file->isFile() && hardLink.isEmpty() ? path.left(path.lastIndexOf('/')) : QString();
-    ArchiveWriter::setFolderIsKnown(m_disk.get(), !folder.isEmpty() && folder == m_lastFolder);
+    ArchiveWriter::setSkipLinkCheck(m_disk.get(), !folder.isEmpty() && folder == m_lastFolder);
     m_lastFolder = folder;
     if (!file->writeFile(m_disk.get(), path, QDir(m_realTarget), false))
         return false;

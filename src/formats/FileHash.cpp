@@ -9,7 +9,7 @@
 
 namespace {
 
-const EVP_MD* digestOf(FileHash::Type type)
+const EVP_MD* algorithmOf(FileHash::Type type)
 {
     switch (type) {
     case FileHash::Sha1:
@@ -39,7 +39,7 @@ QByteArrayList FileHash::of(const QString& path, const QList<Type>& types)
     std::vector<Context> contexts;
     for (const Type type : types) {
         contexts.emplace_back(EVP_MD_CTX_new(), &EVP_MD_CTX_free);
-        isGood = isGood && EVP_DigestInit_ex(contexts.back().get(), digestOf(type), nullptr);
+        isGood = isGood && EVP_DigestInit_ex(contexts.back().get(), algorithmOf(type), nullptr);
     }
     QByteArray block(256 * 1024, Qt::Uninitialized);
     qint64 count = 0;

@@ -14,27 +14,27 @@ void FourBytes_MurmurHash2(const quint8* group, IncrementalHashInfo& state)
     constexpr quint32 multiplier = 0x5bd1e995;
     quint32& hash = state.hash;
 
-    if (state.unmixed >= 4) {
+    if (state.remainingBytes >= 4) {
         quint32 word = qFromLittleEndian<quint32>(group) * multiplier;
         word ^= word >> 24;
         word *= multiplier;
         hash = (hash * multiplier) ^ word;
-        state.unmixed -= 4;
+        state.remainingBytes -= 4;
         return;
     }
 
-    if (state.unmixed == 3)
+    if (state.remainingBytes == 3)
         hash ^= group[2] << 16;
-    if (state.unmixed >= 2)
+    if (state.remainingBytes >= 2)
         hash ^= group[1] << 8;
-    if (state.unmixed >= 1) {
+    if (state.remainingBytes >= 1) {
         hash ^= group[0];
         hash *= multiplier;
     }
     hash ^= hash >> 13;
     hash *= multiplier;
     hash ^= hash >> 15;
-    state.unmixed = 0;
+    state.remainingBytes = 0;
 }
 
 quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& leaveOut)
@@ -56,7 +56,7 @@ quint32 hash(Reader& reader, int bufferSize, const std::function<bool(quint8)>& 
     } while (!reader.atEnd());
 
     reader.rewind();
-    IncrementalHashInfo state{.hash = 1 ^ length, .unmixed = length};
+    IncrementalHashInfo state{.hash = 1 ^ length, .remainingBytes = length};
     quint8* rest = buffer.get(); // the end of the bytes left over
     do {
         const quint8* const end = rest + read(rest);

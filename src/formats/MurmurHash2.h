@@ -25,7 +25,7 @@ public:
 struct IncrementalHashInfo
 {
     quint32 hash;
-    quint32 unmixed; ///< number of bytes still to be hashed
+    quint32 remainingBytes;
 };
 
 /// Adds the next four bytes to the hash. If fewer are left, adds these and completes the hash.

@@ -9,12 +9,12 @@ namespace nbt {
 
 namespace {
 
-constexpr std::size_t longestString = std::numeric_limits<std::uint16_t>::max();
-constexpr std::size_t mostElements = std::numeric_limits<std::int32_t>::max();
+constexpr std::size_t maxStringSize = std::numeric_limits<std::uint16_t>::max();
+constexpr std::size_t maxElementCount = std::numeric_limits<std::int32_t>::max();
 
 /// Throws the error, and marks the stream as failed.
 template <class Error, class... Parts>
-[[noreturn]] void nbtFail(std::ios& stream, const Parts&... message)
+[[noreturn]] void throwError(std::ios& stream, const Parts&... message)
 {
     stream.setstate(std::ios::failbit);
     std::ostringstream text;
@@ -46,14 +46,14 @@ std::size_t readCount(io::stream_reader& reader, const char* of)
 {
     const auto count = readNumber<std::int32_t>(reader);
     if (!reader.get_istr() || count < 0)
-        nbtFail<io::input_error>(reader.get_istr(), "Error reading length of ", of);
+        throwError<io::input_error>(reader.get_istr(), "Error reading length of ", of);
     return std::size_t(count);
 }
 
 void writeCount(io::stream_writer& writer, std::size_t count, const char* of)
 {
-    if (count > mostElements)
-        nbtFail<std::length_error>(writer.get_ostr(), of, " is too large for NBT");
+    if (count > maxElementCount)
+        throwError<std::length_error>(writer.get_ostr(), of, " is too large for NBT");
     writeNumber(writer, std::int32_t(count));
 }
 
@@ -62,7 +62,7 @@ std::string readKey(io::stream_reader& reader, tag_type type)
     try {
         return reader.read_string();
     } catch (const io::input_error&) {
-        nbtFail<io::input_error>(reader.get_istr(), "Error reading key of tag_", type);
+        throwError<io::input_error>(reader.get_istr(), "Error reading key of tag_", type);
     }
 }
 
@@ -83,7 +83,7 @@ void write_tag(const std::string& name, const tag& tag, std::ostream& stream, en
 std::pair<std::string, std::unique_ptr<tag_compound>> stream_reader::read_compound()
 {
     if (read_type(false) != tag_type::Compound)
-        nbtFail<input_error>(m_stream, "Tag is not a compound");
+        throwError<input_error>(m_stream, "Tag is not a compound");
     std::string name = read_string();
     auto root = std::make_unique<tag_compound>();
     root->read_payload(*this);
@@ -93,13 +93,13 @@ std::pair<std::string, std::unique_ptr<tag_compound>> stream_reader::read_compou
 std::unique_ptr<tag> stream_reader::read_payload(tag_type type)
 {
     constexpr std::int32_t deepest = 1024;
-    // In memory, a tag takes up to 70 times its size in the file, so a small file could fill it. No world has as many.
-    constexpr std::int32_t mostTags = 2'000'000;
+    // A tag takes up to 70 times its size in the file, so a small file could fill the memory. No world has this many.
+    constexpr std::int32_t maxTags = 2'000'000;
 
     if (m_depth >= deepest)
-        nbtFail<input_error>(m_stream, "Too deeply nested");
-    if (++m_tags > mostTags)
-        nbtFail<input_error>(m_stream, "Too many tags");
+        throwError<input_error>(m_stream, "Too deeply nested");
+    if (++m_tags > maxTags)
+        throwError<input_error>(m_stream, "Too many tags");
     ++m_depth;
     std::unique_ptr<tag> result = tag::create(type);
     result->read_payload(*this);
@@ -111,9 +111,9 @@ tag_type stream_reader::read_type(bool allow_end)
 {
     const int type = readNumber<std::uint8_t>(*this);
     if (!m_stream)
-        nbtFail<input_error>(m_stream, "Error reading tag type");
+        throwError<input_error>(m_stream, "Error reading tag type");
     if (!is_valid_type(type, allow_end))
-        nbtFail<input_error>(m_stream, "Invalid tag type: ", type);
+        throwError<input_error>(m_stream, "Invalid tag type: ", type);
     return tag_type(type);
 }
 
@@ -126,7 +126,7 @@ std::string stream_reader::read_string()
         m_stream.read(text.data(), length);
     }
     if (!m_stream)
-        nbtFail<input_error>(m_stream, "Error reading string");
+        throwError<input_error>(m_stream, "Error reading string");
     return text;
 }
 
@@ -139,8 +139,8 @@ void stream_writer::write_tag(const std::string& name, const tag& tag)
 
 void stream_writer::write_string(const std::string& text)
 {
-    if (text.size() > longestString)
-        nbtFail<std::length_error>(m_stream, "String is too long for NBT (", text.size(), " > ", longestString, ")");
+    if (text.size() > maxStringSize)
+        throwError<std::length_error>(m_stream, "String is too long for NBT (", text.size(), " > ", maxStringSize, ")");
     writeNumber(*this, std::uint16_t(text.size()));
     m_stream.write(text.data(), std::streamsize(text.size()));
 }
@@ -152,7 +152,7 @@ void tag_primitive<Number>::read_payload(io::stream_reader& reader)
 {
     m_number = readNumber<Number>(reader);
     if (!reader.get_istr())
-        nbtFail<io::input_error>(reader.get_istr(), "Error reading tag_", type);
+        throwError<io::input_error>(reader.get_istr(), "Error reading tag_", type);
 }
 
 template <class Number>
@@ -178,7 +178,7 @@ void tag_array<Number>::read_payload(io::stream_reader& reader)
         Number* const block = m_numbers.data() + m_numbers.size() - size;
         reader.get_istr().read(reinterpret_cast<char*>(block), std::streamsize(size * sizeof(Number)));
         if (!reader.get_istr())
-            nbtFail<io::input_error>(reader.get_istr(), "Error reading contents of ", name);
+            throwError<io::input_error>(reader.get_istr(), "Error reading contents of ", name);
         if (reader.get_endian() == endian::little)
             qFromLittleEndian<Number>(block, qsizetype(size), block);
         else
@@ -212,7 +212,7 @@ void tag_string::read_payload(io::stream_reader& reader)
     try {
         m_text = reader.read_string();
     } catch (const io::input_error&) {
-        nbtFail<io::input_error>(reader.get_istr(), "Error reading tag_string");
+        throwError<io::input_error>(reader.get_istr(), "Error reading tag_string");
     }
 }
 
@@ -239,7 +239,7 @@ void tag_list::write_payload(io::stream_writer& writer) const
     writeCount(writer, m_values.size(), "List");
     for (const value& value : m_values) {
         if (value.get_type() != m_contentType)
-            nbtFail<std::logic_error>(writer.get_ostr(), "The tags in the list do not all match the content type");
+            throwError<std::logic_error>(writer.get_ostr(), "The tags in the list do not all match the content type");
         value.get_tag()->write_payload(writer);
     }
 }
@@ -257,7 +257,7 @@ void tag_compound::write_payload(io::stream_writer& writer) const
 {
     for (const auto& [name, value] : m_members) {
         if (!value.get_tag())
-            nbtFail<std::logic_error>(writer.get_ostr(), "The compound holds an empty value");
+            throwError<std::logic_error>(writer.get_ostr(), "The compound holds an empty value");
         writer.write_tag(name, *value.get_tag());
     }
     writeNumber(writer, std::int8_t(tag_type::End));

@@ -60,7 +60,7 @@ class input_error : public std::runtime_error
 /// Throws `input_error`. Data after the root is not read.
 std::pair<std::string, std::unique_ptr<tag_compound>> read_compound(std::istream& stream, endian::endian order);
 
-/// Throws `std::length_error` for what is too long for the format, `std::logic_error` for values that are empty or
+/// Throws `std::length_error` for data that is too long for the format, `std::logic_error` for values that are empty or
 /// in the wrong list.
 void write_tag(const std::string& name, const tag& tag, std::ostream& stream, endian::endian order);
 

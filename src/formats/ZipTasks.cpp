@@ -59,7 +59,7 @@ QString ExportToZipTask::exportZip(const Export& content, const IsAborted& isAbo
         const QString name = content.prefix + path;
         if (isLink ? writer.addLink(file, name) : writer.addFile(absolutePath, name))
             continue;
-        const bool isLeftOut = content.filesMayVanish && writer.wasMissing() && folder.exists();
+        const bool isLeftOut = content.filesMayVanish && writer.wasSourceMissing() && folder.exists();
         if (!isLeftOut)
             return writer.error().isEmpty() ? tr("Could not read and compress %1").arg(path) : zipError();
         if (i < total)
@@ -114,14 +114,14 @@ QString ExtractZipTask::extractZip(const QString& archivePath, const QString& ta
         }
         if (!extraction.write(file, *place)) {
             const QString problem = tr("Failed to extract file %1 to %2").arg(place->entry, place->path);
-            reason = file->isLocked() ? passwordNeeded() : withReason(problem, file->writeError());
+            reason = file->isLocked() ? passwordNeededText() : withReason(problem, file->lastWriteError());
             return false;
         }
         return true;
     });
     const bool isWhole = extracted && !reader.endedEarly();
-    // A few links between folders can make billions of paths, which fill the memory. Later steps list them too, and not
-    // all can be aborted.
+    // Count the paths, as a few links between folders can make billions. Later steps list them all, which would fill
+    // the memory, and not every step can be aborted.
     int pathsLeft = 5'000'000;
     if (isWhole)
         FS::listTree(target, FS::LinkedFolders::Enter, [&] { return isAborted() || --pathsLeft < 0; });

@@ -50,7 +50,7 @@ private:
     const std::shared_ptr<Export> m_export; ///< shared with the worker thread
 };
 
-/// Extracts the entries whose names begin with `prefix`, and removes them again when it fails.
+/// Extracts the entries whose names begin with `prefix`. On failure, removes the files written before the first folder.
 class ExtractZipTask : public FallibleTask
 {
     Q_OBJECT

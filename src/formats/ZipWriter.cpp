@@ -19,11 +19,11 @@ namespace {
 constexpr qint64 partSize = 1024 * 1024;
 constexpr int maxPackedBatches = 32;
 
-constexpr qint64 maxShortCount = 0xffff;
-constexpr qint64 maxShortSize = 0xffffffff;          ///< also means that a 64-bit number follows
-constexpr qint64 maxSurelyShortSize = 4'000'000'000; ///< fits even if compression makes it a little larger
+constexpr qint64 maxZip32Count = 0xffff;
+constexpr qint64 maxZip32Size = 0xffffffff;     ///< also means that a 64-bit number follows
+constexpr qint64 safeZip32Size = 4'000'000'000; ///< fits even if compression makes it a little larger
 
-Bytef* bytesOf(const QByteArray& data)
+Bytef* toZlibPointer(const QByteArray& data)
 {
     return reinterpret_cast<Bytef*>(const_cast<char*>(data.constData()));
 }
@@ -55,13 +55,13 @@ bool ZipWriter::addFile(const QString& path, const QString& entryName)
 {
     QFile file;
     struct stat status;
-    const int descriptor = ::open(FS::nativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
-    m_wasMissing = descriptor < 0 && errno == ENOENT;
+    const int descriptor = ::open(FS::toFilesystemPath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    m_wasSourceMissing = descriptor < 0 && errno == ENOENT;
     if (descriptor < 0 || !file.open(descriptor, QFile::ReadOnly | QFile::Unbuffered, QFile::AutoCloseHandle) ||
         ::fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode))
         return false;
 
-    m_entries.append({entryName, status.st_mode, status.st_mtime, status.st_size > maxSurelyShortSize});
+    m_entries.append({entryName, status.st_mode, status.st_mtime, status.st_size > safeZip32Size});
     qint64 left = status.st_size;
     for (bool isLast = false; !isLast;) {
         const QByteArray content = file.read(std::min(left, partSize));
@@ -89,15 +89,15 @@ bool ZipWriter::addLink(const QFileInfo& link, const QString& entryName)
 
 bool ZipWriter::close()
 {
-    packBatch();
+    startPackingBatch();
     while (!m_packedBatches.isEmpty()) {
         if (!writeBatch())
             return false;
     }
-    if (!writeDirectory())
+    if (!writeCentralDirectory())
         return false;
     m_syncError = m_file.sync().result(); // players may delete the packed files next
-    return m_syncError.isEmpty() && !m_isAborted() && m_file.commitSynced();
+    return m_syncError.isEmpty() && !m_isAborted() && m_file.commitAlreadySynced();
 }
 
 bool ZipWriter::add(const Part& part)
@@ -106,11 +106,11 @@ bool ZipWriter::add(const Part& part)
     m_batch.append(part);
     m_batchSize += part.content.size() + ownWork;
     if (m_batchSize >= partSize)
-        packBatch();
+        startPackingBatch();
     return !m_isAborted() && (m_packedBatches.size() < maxPackedBatches || writeBatch());
 }
 
-void ZipWriter::packBatch()
+void ZipWriter::startPackingBatch()
 {
     m_packedBatches.enqueue(QtConcurrent::run([batch = std::exchange(m_batch, {})] {
         QList<PackedPart> packed;
@@ -130,15 +130,15 @@ ZipWriter::PackedPart ZipWriter::pack(const Part& part)
         Z_OK)
         throw std::bad_alloc();
     QByteArray packed(qsizetype(deflateBound(&stream, uLong(size))) + 64, Qt::Uninitialized);
-    stream.next_in = bytesOf(part.content);
+    stream.next_in = toZlibPointer(part.content);
     stream.avail_in = uInt(size);
-    stream.next_out = bytesOf(packed);
+    stream.next_out = toZlibPointer(packed);
     stream.avail_out = uInt(packed.size());
     deflate(&stream, part.isLast ? Z_FINISH : Z_SYNC_FLUSH);
     packed.truncate(qsizetype(stream.total_out));
     packed.squeeze(); // to save memory while it waits to be written
     deflateEnd(&stream);
-    return {packed, part.isLast, quint32(crc32_z(0, bytesOf(part.content), size_t(size))), size};
+    return {packed, part.isLast, quint32(crc32_z(0, toZlibPointer(part.content), size_t(size))), size};
 }
 
 bool ZipWriter::writeBatch()
@@ -171,9 +171,9 @@ bool ZipWriter::write(const PackedPart& part)
 /// The header in front of the file, or the one in the directory at the end.
 QByteArray ZipWriter::header(const Entry& entry, bool isInDirectory)
 {
-    const bool needsLongNumbers = entry.isLarge || (isInDirectory && entry.offset >= maxShortSize);
+    const bool needsLongNumbers = entry.needsZip64 || (isInDirectory && entry.offset >= maxZip32Size);
     const auto shortNumber = [needsLongNumbers](qint64 number) {
-        return quint32(needsLongNumbers ? maxShortSize : number);
+        return quint32(needsLongNumbers ? maxZip32Size : number);
     };
     QByteArray extra = littleEndian(quint16(0x5455), quint16(5), quint8(1), quint32(entry.modified));
     if (needsLongNumbers) {
@@ -196,7 +196,7 @@ QByteArray ZipWriter::header(const Entry& entry, bool isInDirectory)
            littleEndian(quint16(0), quint16(0), quint16(0), entry.mode << 16, shortNumber(entry.offset)) + name + extra;
 }
 
-bool ZipWriter::writeDirectory()
+bool ZipWriter::writeCentralDirectory()
 {
     const qint64 start = m_file.pos();
     for (const Entry& entry : std::as_const(m_entries)) {
@@ -206,15 +206,15 @@ bool ZipWriter::writeDirectory()
     const qint64 end = m_file.pos();
     const qint64 count = m_entries.size();
     QByteArray ending;
-    if (count >= maxShortCount || end >= maxShortSize) {
+    if (count >= maxZip32Count || end >= maxZip32Size) {
         constexpr quint16 version = 45;
         ending = "PK\6\6" +
                  littleEndian(qint64(44), version, version, quint32(0), quint32(0), count, count, end - start, start) +
                  "PK\6\7" + littleEndian(quint32(0), end, quint32(1));
     }
-    const auto shortCount = quint16(std::min(count, maxShortCount));
-    ending += "PK\5\6" + littleEndian(quint32(0), shortCount, shortCount, quint32(std::min(end - start, maxShortSize)),
-                                      quint32(std::min(start, maxShortSize)), quint16(0));
+    const auto shortCount = quint16(std::min(count, maxZip32Count));
+    ending += "PK\5\6" + littleEndian(quint32(0), shortCount, shortCount, quint32(std::min(end - start, maxZip32Size)),
+                                      quint32(std::min(start, maxZip32Size)), quint16(0));
     return FS::writeAll(m_file, ending);
 }
 

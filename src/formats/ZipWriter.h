@@ -29,7 +29,7 @@ public:
     bool close();
 
     /// Whether the last file was missing, even if it exists by now.
-    bool wasMissing() const { return m_wasMissing; }
+    bool wasSourceMissing() const { return m_wasSourceMissing; }
 
     /// The error in writing the archive. Empty when a file to be added could not be read.
     QString error() const { return m_file.error() == QFile::NoError ? m_syncError : m_file.errorString(); }
@@ -40,8 +40,8 @@ private:
         QString name;
         quint32 mode; ///< type and permissions
         qint64 modified;
-        bool isLarge = false; ///< its sizes may take more than 32 bits
-        qint64 offset = 0;    ///< in the archive
+        bool needsZip64 = false; ///< its sizes may take more than 32 bits
+        qint64 offset = 0;       ///< in the archive
         quint32 checksum = 0;
         qint64 size = 0;
         qint64 packedSize = 0;
@@ -66,14 +66,14 @@ private:
     static QByteArray header(const Entry& entry, bool isInDirectory);
 
     bool add(const Part& part);
-    void packBatch();
+    void startPackingBatch();
     bool writeBatch();
     bool write(const PackedPart& part);
-    bool writeDirectory();
+    bool writeCentralDirectory();
 
     PSaveFile m_file;
     QString m_syncError;
-    bool m_wasMissing = false;
+    bool m_wasSourceMissing = false;
     const std::function<bool()> m_isAborted;
     QList<Entry> m_entries;
     qsizetype m_written = 0; ///< number of complete entries

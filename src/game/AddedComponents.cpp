@@ -18,7 +18,7 @@ namespace {
 const QString gamePackage = "net.minecraft";
 
 /// The name of the file that a jar mod was made from, without suffix. Empty for any other component.
-QString sourceOfJarMod(const QString& uid, const VersionFilePtr& patch)
+QString jarModSourceName(const QString& uid, const VersionFilePtr& patch)
 {
     const bool isJarMod = uid.startsWith("custom.jarmod.") && patch && patch->jarMods.size() == 1;
     return isJarMod ? patch->jarMods.first()->displayNameOverride : QString();
@@ -37,11 +37,11 @@ bool isVersionKnown(const QString& uid, const QString& version)
 bool isWithdrawn(const QString& uid, const QString& version)
 {
     const auto versions = AppServices::instance()->metadataIndex()->get(uid);
-    return versions->isMissing() || (versions->isLoaded() && !isVersionKnown(uid, version));
+    return versions->isMissingOnServer() || (versions->isLoaded() && !isVersionKnown(uid, version));
 }
 
 /// Sorts the components by this order of their uids.
-void arrange(PackProfile& list, const QStringList& order)
+void reorderComponents(PackProfile& list, const QStringList& order)
 {
     for (int row = 0; row < order.size(); ++row) {
         for (int from = int(list.components().indexOf(list.getComponent(order[row]))); from > row; --from)
@@ -56,18 +56,18 @@ AddedComponents::AddedComponents(MinecraftInstance& installed, Pack pack)
 {
     m_list->load();
     for (const ComponentPtr& component : m_list->components())
-        m_entries += examine(component);
+        m_entries += classifyComponent(component);
 }
 
 AddedComponents::~AddedComponents() = default;
 
-AddedComponents::Entry AddedComponents::examine(const ComponentPtr& component)
+AddedComponents::Entry AddedComponents::classifyComponent(const ComponentPtr& component)
 {
     const QString uid = component->getID();
     Entry entry{component, QFileInfo(component->getFilename()).absoluteFilePath()};
     if (QFileInfo(entry.file).isFile())
         entry.patch = ProfileUtils::parseJsonFile(QFileInfo(entry.file), false);
-    const QString source = sourceOfJarMod(uid, entry.patch);
+    const QString source = jarModSourceName(uid, entry.patch);
     // Each name only counts once, as the player may have added another file of that name.
     entry.isJarModOfPack = !source.isEmpty() && m_pack.jarMods.removeOne(source);
     entry.isOfPack = entry.isJarModOfPack || uid == gamePackage || m_pack.loaders.contains(uid) ||
@@ -109,17 +109,17 @@ void AddedComponents::addTo(PackProfile& next)
             order.insert(order.indexOf(previous) + 1, uid);
         previous = uid;
     }
-    arrange(next, order);
+    reorderComponents(next, order);
 }
 
 /// Returns the jar mod in `next` from the same source, or null.
 ComponentPtr AddedComponents::replaceJarMod(const Entry& entry, const PackProfile& next, const QStringList& taken)
 {
     m_obsoleteFiles += filesOf(entry);
-    const QString source = sourceOfJarMod(entry.component->getID(), entry.patch);
+    const QString source = jarModSourceName(entry.component->getID(), entry.patch);
     for (const ComponentPtr& candidate : next.components()) {
         const QString uid = candidate->getID();
-        if (!taken.contains(uid) && sourceOfJarMod(uid, candidate->getVersionFile()) == source)
+        if (!taken.contains(uid) && jarModSourceName(uid, candidate->getVersionFile()) == source)
             return candidate;
     }
     return {};
@@ -134,11 +134,11 @@ ComponentPtr AddedComponents::keep(const Entry& entry, PackProfile& next)
         return fromPack;
     std::optional<Component::Data> data;
     if (!fromPack && !entry.isOfPack)
-        data = fit(entry, next);
+        data = findCompatibleData(entry, next);
     else if (fromPack && fromPack->getVersion() == entry.patch->version)
         data = fromPack->data();
     if (!data || !copyFiles(entry, next)) {
-        leaveOut(entry, next);
+        backUpSkippedComponent(entry, next);
         return fromPack;
     }
     if (!fromPack)
@@ -147,7 +147,7 @@ ComponentPtr AddedComponents::keep(const Entry& entry, PackProfile& next)
 }
 
 /// Returns the data of an added component for the next version, or nothing when they are incompatible.
-std::optional<Component::Data> AddedComponents::fit(const Entry& entry, const PackProfile& next) const
+std::optional<Component::Data> AddedComponents::findCompatibleData(const Entry& entry, const PackProfile& next) const
 {
     const Component& component = *entry.component;
     const QStringList rivals = component.knownConflictingComponents();
@@ -226,7 +226,7 @@ bool AddedComponents::copyFiles(const Entry& entry, const PackProfile& next) con
 }
 
 /// Keeps a version file under another name, as it would still take effect under its own.
-void AddedComponents::leaveOut(const Entry& entry, const PackProfile& next)
+void AddedComponents::backUpSkippedComponent(const Entry& entry, const PackProfile& next)
 {
     QString name = entry.component->getName() + ' ' + entry.component->getVersion();
     if (entry.patch) {
@@ -236,5 +236,5 @@ void AddedComponents::leaveOut(const Entry& entry, const PackProfile& next)
             m_obsoleteFiles += entry.file;
         name += " (patches/" + QFileInfo(kept).fileName() + ')';
     }
-    m_leftOut += name;
+    m_skippedComponents += name;
 }

@@ -8,8 +8,8 @@
 
 class MinecraftInstance;
 
-/// The components that players have added to a modpack's instance, or changed. When the pack is updated, `addTo` adds
-/// those that are compatible to the components of the next version.
+/// The components that players have added to a modpack's instance, or changed. When the pack is updated, `addTo` copies
+/// the compatible ones into the next version.
 class AddedComponents
 {
 public:
@@ -31,7 +31,7 @@ public:
     void addTo(PackProfile& next);
 
     /// The names of incompatible components, for the player. Their version files are kept with the suffix ".old".
-    QStringList leftOut() const { return m_leftOut; }
+    QStringList skippedComponents() const { return m_skippedComponents; }
     /// Files of the installed version that have to be deleted, even if the next version contains them again.
     QStringList obsoleteFiles() const { return m_obsoleteFiles; }
 
@@ -45,20 +45,20 @@ private:
         bool isJarModOfPack = false;
     };
 
-    Entry examine(const ComponentPtr& component);
+    Entry classifyComponent(const ComponentPtr& component);
     ComponentPtr replaceJarMod(const Entry& entry, const PackProfile& next, const QStringList& taken);
     ComponentPtr keep(const Entry& entry, PackProfile& next);
-    std::optional<Component::Data> fit(const Entry& entry, const PackProfile& next) const;
+    std::optional<Component::Data> findCompatibleData(const Entry& entry, const PackProfile& next) const;
     bool hasSameGame(const PackProfile& next) const;
     bool isMet(const Meta::Require& requirement, const PackProfile& next) const;
     QStringList filesOf(const Entry& entry) const;
     bool copyFiles(const Entry& entry, const PackProfile& next) const;
-    void leaveOut(const Entry& entry, const PackProfile& next);
+    void backUpSkippedComponent(const Entry& entry, const PackProfile& next);
 
     MinecraftInstance& m_installed;
     Pack m_pack;
     const std::unique_ptr<PackProfile> m_list;
     QList<Entry> m_entries;
-    QStringList m_leftOut;
+    QStringList m_skippedComponents;
     QStringList m_obsoleteFiles;
 };

@@ -10,7 +10,7 @@
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/Sinks.h"
-#include "tasks/Silence.h"
+#include "tasks/StallTimeout.h"
 
 QString AssetUpdateTask::resourceUrl()
 {
@@ -39,14 +39,14 @@ void AssetUpdateTask::executeTask()
     m_index = AssetsIndex();
     m_index.id = info->id;
     m_indexEntry = app->metacache()->resolveEntry("asset_indexes", info->id + ".json");
-    if (hasIndex(info->sha1)) {
+    if (hasCurrentIndex(info->sha1)) {
         checkObjects();
         return;
     }
     m_indexEntry->stale = true; // there may be a newer one
     // Several versions can share an id, so download the index even if the server says that it has not changed.
     if (!info->sha1.isEmpty())
-        m_indexEntry->refetch();
+        m_indexEntry->markForRefetch();
     qDebug() << "Asset index SHA1:" << info->sha1;
     const auto request = Net::ApiDownload::makeCached(QUrl(info->url), m_indexEntry);
     request->addValidator(new Net::ChecksumValidator(QCryptographicHash::Sha1, info->sha1));
@@ -60,15 +60,15 @@ void AssetUpdateTask::executeTask()
 }
 
 /// Whether the local index is current. In offline mode, any readable one will do, unless it has a wrong digest.
-bool AssetUpdateTask::hasIndex(const QString& sha1)
+bool AssetUpdateTask::hasCurrentIndex(const QString& sha1)
 {
     const QString path = m_indexEntry->getFullPath();
     if (sha1.isEmpty())
-        return m_mode == Net::Mode::Offline && QFileInfo::exists(path) && readIndex();
+        return m_mode == Net::Mode::Offline && QFileInfo::exists(path) && readIndexFile();
     return Net::hasDigest(path, QCryptographicHash::Sha1, sha1);
 }
 
-bool AssetUpdateTask::readIndex()
+bool AssetUpdateTask::readIndexFile()
 {
     return AssetsUtils::loadAssetsIndexJson(m_index.id, m_indexEntry->getFullPath(), m_index);
 }
@@ -78,7 +78,7 @@ void AssetUpdateTask::download(const NetJob::Ptr& job)
 {
     if (m_mode == Net::Mode::Offline) {
         job->setAskRetry(false);
-        limitSilence(*job, s_patience, this, [this] {
+        addStallTimeout(*job, s_timeout, this, [this] {
             m_job->disconnect(this);
             m_job->abort();
             emitFailed(tr("The service does not answer."));
@@ -105,8 +105,8 @@ void AssetUpdateTask::assetIndexFinished()
 
 void AssetUpdateTask::checkObjects()
 {
-    if (!readIndex()) {
-        m_indexEntry->refetch(); // otherwise the server may reply that the file has not changed
+    if (!readIndexFile()) {
+        m_indexEntry->markForRefetch(); // otherwise the server may reply that the file has not changed
         AppServices::instance()->metacache()->evictEntry(m_indexEntry);
         emitFailed(tr("Failed to read the assets index!"));
         return;

@@ -21,7 +21,7 @@ public:
     static QString resourceUrl();
 
     /// The timeout for a service that does not respond in offline mode.
-    static inline std::chrono::milliseconds s_patience = std::chrono::seconds(10);
+    static inline std::chrono::milliseconds s_timeout = std::chrono::seconds(10);
 
 protected:
     void executeTask() override;
@@ -35,8 +35,8 @@ private slots:
     void assetsFailed(const QString& reason);
 
 private:
-    bool hasIndex(const QString& sha1);
-    bool readIndex();
+    bool hasCurrentIndex(const QString& sha1);
+    bool readIndexFile();
     void checkObjects();
     void fetchObjects(const QList<AssetObject>& missing);
     void download(const NetJob::Ptr& job);

@@ -51,7 +51,7 @@ void warnOfSkipped(const QStringList& names)
 }
 
 /// Whether the file contains only the beginning of the object, as when the launcher was killed while copying.
-bool isCutCopy(const QString& path, const QString& objectPath)
+bool isTruncatedCopy(const QString& path, const QString& objectPath)
 {
     QFile file(path);
     QFile object(objectPath);
@@ -60,7 +60,7 @@ bool isCutCopy(const QString& path, const QString& objectPath)
 }
 
 /// Copies the objects to their names in `target`, unless there is a file. Returns the files that are no assets.
-QSet<QString> layOut(const AssetsIndex& index, const QString& target)
+QSet<QString> copyAssets(const AssetsIndex& index, const QString& target)
 {
     QSet<QString> unnamed;
     QDirIterator files(target, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
@@ -80,7 +80,7 @@ QSet<QString> layOut(const AssetsIndex& index, const QString& target)
         if (!QFile::exists(object))
             continue;
         unnamed.remove(file);
-        if (QFile::exists(file) && !isCutCopy(file, object))
+        if (QFile::exists(file) && !isTruncatedCopy(file, object))
             continue;
         const QString folder = QFileInfo(file).path();
         qDebug() << folder;
@@ -147,7 +147,7 @@ NetJob::Ptr AssetsIndex::getDownloadJob(const QList<AssetObject>& missing) const
     if (missing.isEmpty())
         return nullptr;
     auto job = makeShared<NetJob>(QObject::tr("Assets for %1").arg(id), AppServices::instance()->network());
-    job->expectSmallFiles();
+    job->increaseConcurrency();
     for (const AssetObject& object : missing)
         job->addNetAction(object.getDownloadAction());
     return job;
@@ -200,7 +200,7 @@ QDir AssetsUtils::getAssetsDir(const QString& assetsId, const QString& resources
     {
         QDateTime fileTime;
         qint64 fileSize = -1;
-        bool usesResources = false;
+        bool mapsToResources = false;
     };
     thread_local QHash<QString, Answer> answers;
     const QFileInfo file(path);
@@ -213,7 +213,7 @@ QDir AssetsUtils::getAssetsDir(const QString& assetsId, const QString& resources
         }
         answer = {file.lastModified(), file.size(), index.mapToResources && !index.isVirtual};
     }
-    return answer.usesResources ? resourcesFolder : virtualRoot(assetsId);
+    return answer.mapsToResources ? resourcesFolder : virtualRoot(assetsId);
 }
 
 bool AssetsUtils::reconstructAssets(const QString& assetsId, const QString& resourcesFolder)
@@ -233,11 +233,11 @@ bool AssetsUtils::reconstructAssets(const QString& assetsId, const QString& reso
     }
     if (index.isVirtual) {
         qDebug() << "Reconstructing virtual assets folder at" << root;
-        for (const QString& file : layOut(index, root))
+        for (const QString& file : copyAssets(index, root))
             qDebug() << "Would remove" << file;
     } else if (index.mapToResources) {
         qDebug() << "Reconstructing resources folder at" << resourcesFolder;
-        layOut(index, resourcesFolder);
+        copyAssets(index, resourcesFolder);
     }
     return true;
 }

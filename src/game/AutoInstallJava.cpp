@@ -29,7 +29,7 @@ QString managedRuntimeFolder(const QString& name)
     return QDir(AppServices::instance()->javaPath()).absoluteFilePath(name);
 }
 
-QString managedJava(const QString& name)
+QString managedJavaPath(const QString& name)
 {
     return FS::PathCombine(managedRuntimeFolder(name), "bin", JavaUtils::javaExecutable);
 }
@@ -46,7 +46,7 @@ void AutoInstallJava::executeTask()
     SettingsObject& global = *AppServices::instance()->settings();
     SettingsObject& own = *m_instance->settings();
     const bool hasOwnJava = own.get("OverrideJavaLocation").toBool() && !m_instance->getJavaProgram().isEmpty();
-    const bool isKept = hasOwnJava && (!own.get("AutomaticJava").toBool() || takesJavaOfLastLaunch());
+    const bool isKept = hasOwnJava && (!own.get("AutomaticJava").toBool() || isLastJavaCompatible());
     if (!global.get("AutomaticJavaSwitch").toBool() || isKept) {
         emitSucceeded();
         return;
@@ -54,17 +54,19 @@ void AutoInstallJava::executeTask()
 
     using Self = AutoInstallJava;
     if (!global.get("AutomaticJavaDownload").toBool())
-        m_sources = {&Self::searchJava};
+        m_sources = {&Self::detectInstalledJava};
     else if (m_mode == Net::Mode::Online)
-        m_sources = {&Self::takeManagedJava, &Self::downloadManagedJava, &Self::searchJava, &Self::takeDefaultJava};
+        m_sources = {&Self::tryManagedJava, &Self::downloadManagedJava, &Self::detectInstalledJava,
+                     &Self::tryJavaFromSettings};
     else
-        m_sources = {&Self::takeManagedJava, &Self::searchJava, &Self::takeDefaultJava, &Self::downloadManagedJava};
+        m_sources = {&Self::tryManagedJava, &Self::detectInstalledJava, &Self::tryJavaFromSettings,
+                     &Self::downloadManagedJava};
     tryNextSource();
 }
 
 /// Whether the Java of the last launch is still compatible. The version of the game may have changed, or the system may
 /// have updated that Java.
-bool AutoInstallJava::takesJavaOfLastLaunch() const
+bool AutoInstallJava::isLastJavaCompatible() const
 {
     const QList<int> majors = compatibleMajors();
     return majors.isEmpty() ||
@@ -74,19 +76,19 @@ bool AutoInstallJava::takesJavaOfLastLaunch() const
 void AutoInstallJava::tryNextSource()
 {
     if (m_sources.isEmpty())
-        noJavaFits();
+        useDefaultJavaOrFail();
     else
         (this->*m_sources.takeFirst())();
 }
 
-void AutoInstallJava::noJavaFits()
+void AutoInstallJava::useDefaultJavaOrFail()
 {
     QStringList majors;
     for (const int major : compatibleMajors())
         majors += QString::number(major);
     const bool anyWillDo = majors.isEmpty() || m_instance->settings()->get("IgnoreJavaCompatibility").toBool();
     if (!m_downloadFault || anyWillDo)
-        useDefaultJava(tr("No compatible Java version was found. Using the default one."));
+        fallBackToDefaultJava(tr("No compatible Java version was found. Using the default one."));
     else
         emitFailed(tr("This game needs Java %1, which is not on this computer and could not be downloaded:\n%2\n\n"
                       "Check your internet connection and launch the game again. You can also install Java %1 "
@@ -95,7 +97,7 @@ void AutoInstallJava::noJavaFits()
 }
 
 /// Chooses a compatible Java that the last search has found.
-void AutoInstallJava::takeListedJava()
+void AutoInstallJava::chooseDetectedJava()
 {
     const QList<int> majors = compatibleMajors();
     const JavaInstallList& javas = *AppServices::instance()->javalist();
@@ -112,24 +114,24 @@ void AutoInstallJava::takeListedJava()
     tryNextSource();
 }
 
-void AutoInstallJava::searchJava()
+void AutoInstallJava::detectInstalledJava()
 {
     const Task::Ptr search = AppServices::instance()->javalist()->getLoadTask();
     if (!search) { // the search has already ended
-        takeListedJava();
+        chooseDetectedJava();
         return;
     }
-    connect(search.get(), &Task::finished, this, &AutoInstallJava::takeListedJava);
-    follow(search);
+    connect(search.get(), &Task::finished, this, &AutoInstallJava::chooseDetectedJava);
+    runSubtask(search);
 }
 
 /// Chooses the Java of the global settings if it is compatible. It may be in a folder that is not searched.
-void AutoInstallJava::takeDefaultJava()
+void AutoInstallJava::tryJavaFromSettings()
 {
-    takeIfCompatible(AppServices::instance()->settings()->get("JavaPath").toString());
+    tryJavaAt(AppServices::instance()->settings()->get("JavaPath").toString());
 }
 
-void AutoInstallJava::takeIfCompatible(const QString& path)
+void AutoInstallJava::tryJavaAt(const QString& path)
 {
     const QString program = FS::ResolveExecutable(path);
     if (program.isEmpty()) {
@@ -143,29 +145,29 @@ void AutoInstallJava::takeIfCompatible(const QString& path)
         else
             tryNextSource();
     });
-    follow(checker);
+    runSubtask(checker);
 }
 
-void AutoInstallJava::takeManagedJava()
+void AutoInstallJava::tryManagedJava()
 {
     if (m_supportedArchitecture.isEmpty()) {
-        useDefaultJava(tr("Your system (%1-%2) is not compatible with automatic Java installation. Using the default "
-                          "Java path.")
-                           .arg(SysInfo::currentSystem(), SysInfo::useQTForArch()));
+        fallBackToDefaultJava(tr("Your system (%1-%2) is not compatible with automatic Java installation. "
+                                 "Using the default Java path.")
+                                  .arg(SysInfo::currentSystem(), SysInfo::useQTForArch()));
         return;
     }
-    const QString name = wantedName();
+    const QString name = requiredRuntimeName();
     if (name.isEmpty()) {
-        useDefaultJava(tr("Your meta information is out of date or doesn't have the information necessary to determine "
-                          "what installation of Java should be used. Using the default Java path."));
+        fallBackToDefaultJava(tr("Your meta information is out of date or doesn't have the information necessary to "
+                                 "determine what installation of Java should be used. Using the default Java path."));
         return;
     }
-    const QFileInfo java(managedJava(name));
+    const QFileInfo java(managedJavaPath(name));
     m_rejectedJavaTime = java.metadataChangeTime();
     if (java.exists() && compatibleMajors().isEmpty())
         setJavaPath(java.filePath());
     else
-        takeIfCompatible(java.filePath());
+        tryJavaAt(java.filePath());
 }
 
 void AutoInstallJava::downloadManagedJava()
@@ -177,10 +179,11 @@ void AutoInstallJava::downloadManagedJava()
     const Task::Ptr load = AppServices::instance()->metadataIndex()->get(javaPackage)->getLoadTask(false);
     connect(load.get(), &Task::succeeded, this, &AutoInstallJava::tryNextMajorJava);
     connect(load.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
-    follow(load);
+    runSubtask(load);
 }
 
-/// Starts the task when the launch shows this step. If the step ended earlier, the launch would pause at the next one.
+/// Starts the current task. The first one must wait until the launch shows this step: if it ended the step earlier, the
+/// launch would pause at the next one.
 void AutoInstallJava::proceed()
 {
     if (m_currentTask && !m_currentTask->isRunning())
@@ -189,7 +192,7 @@ void AutoInstallJava::proceed()
 
 void AutoInstallJava::tryNextMajorJava()
 {
-    const QString name = wantedName();
+    const QString name = requiredRuntimeName();
     const QList<int> majors = compatibleMajors();
     if (m_majorIndex >= majors.size()) {
         if (m_downloadFault) {
@@ -199,7 +202,7 @@ void AutoInstallJava::tryNextMajorJava()
         emit logLine(tr("No versions of Java were found for your operating system: %1-%2")
                          .arg(SysInfo::currentSystem(), SysInfo::useQTForArch()),
                      MessageLevel::Warning);
-        useDefaultJava(tr("No compatible version of Java was found. Using the default one."));
+        fallBackToDefaultJava(tr("No compatible version of Java was found. Using the default one."));
         return;
     }
 
@@ -215,7 +218,7 @@ void AutoInstallJava::tryNextMajorJava()
         m_downloadFault = reason;
         tryNextMajorJava();
     });
-    follow(load);
+    runSubtask(load);
 }
 
 void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name)
@@ -233,14 +236,14 @@ void AutoInstallJava::downloadJava(const std::shared_ptr<Meta::Version>& version
         downloadFailed(tr("Could not determine Java download type!"));
         return;
     }
-    if (QFileInfo(managedJava(name)).metadataChangeTime() > m_rejectedJavaTime) { // another launch has installed it
+    if (QFileInfo(managedJavaPath(name)).metadataChangeTime() > m_rejectedJavaTime) { // another launch has installed it
         setJavaPathFromPartial();
         return;
     }
     const Task::Ptr install = Java::installTask(*runtime, managedRuntimeFolder(name));
     connect(install.get(), &Task::succeeded, this, &AutoInstallJava::setJavaPathFromPartial);
     connect(install.get(), &Task::failed, this, &AutoInstallJava::downloadFailed);
-    follow(install);
+    runSubtask(install);
 }
 
 void AutoInstallJava::downloadFailed(const QString& reason)
@@ -251,12 +254,12 @@ void AutoInstallJava::downloadFailed(const QString& reason)
 
 void AutoInstallJava::setJavaPathFromPartial()
 {
-    const QString path = managedJava(wantedName());
+    const QString path = managedJavaPath(requiredRuntimeName());
     if (QFileInfo::exists(path))
         setJavaPath(path);
     else
-        useDefaultJava(tr("No compatible Java version was found (the binary file does not exist). Using the default "
-                          "one."));
+        fallBackToDefaultJava(tr("No compatible Java version was found (the binary file does not exist). "
+                                 "Using the default one."));
 }
 
 void AutoInstallJava::setJavaPath(const QString& path)
@@ -269,15 +272,15 @@ void AutoInstallJava::setJavaPath(const QString& path)
     emitSucceeded();
 }
 
-void AutoInstallJava::useDefaultJava(const QString& reason)
+void AutoInstallJava::fallBackToDefaultJava(const QString& reason)
 {
     emit logLine(reason, MessageLevel::Warning);
     if (!m_instance->settings()->get("IgnoreJavaCompatibility").toBool()) // otherwise an earlier choice is kept
-        m_instance->forgetChosenJava();
+        m_instance->resetAutomaticJava();
     emitSucceeded();
 }
 
-void AutoInstallJava::follow(const Task::Ptr& task)
+void AutoInstallJava::runSubtask(const Task::Ptr& task)
 {
     const bool isShown = !m_currentTask.isNull();
     m_currentTask = task;
@@ -298,7 +301,7 @@ bool AutoInstallJava::abort()
     return GameStep::abort();
 }
 
-QString AutoInstallJava::wantedName() const
+QString AutoInstallJava::requiredRuntimeName() const
 {
     const QString name = m_instance->launchProfile()->getCompatibleJavaName();
     return FS::isFileName(name) ? name : QString(); // it comes from patch files, and becomes a path

@@ -35,37 +35,37 @@ protected:
     void executeTask() override;
 
 private:
-    bool takesJavaOfLastLaunch() const;
+    bool isLastJavaCompatible() const;
     void tryNextSource();
-    void noJavaFits();
+    void useDefaultJavaOrFail();
 
     // The sources of a Java. Each ends this step, or calls `tryNextSource` when it has no Java that fits.
     using Source = void (AutoInstallJava::*)();
-    void takeManagedJava();
-    void takeListedJava();
-    void searchJava();
-    void takeDefaultJava();
+    void tryManagedJava();
+    void chooseDetectedJava();
+    void detectInstalledJava();
+    void tryJavaFromSettings();
     void downloadManagedJava();
 
-    void takeIfCompatible(const QString& path);
+    void tryJavaAt(const QString& path);
     void tryNextMajorJava();
     void downloadJava(const std::shared_ptr<Meta::Version>& version, const QString& name);
     void downloadFailed(const QString& reason);
     void setJavaPathFromPartial();
 
     void setJavaPath(const QString& path);
-    void useDefaultJava(const QString& reason);
+    void fallBackToDefaultJava(const QString& reason);
 
     /// Runs the task, with its progress shown as that of this step. If the task is aborted, so is this step.
-    void follow(const Task::Ptr& task);
+    void runSubtask(const Task::Ptr& task);
     /// Returns the name of the managed runtime that the game wants. Empty when the game names none.
-    QString wantedName() const;
+    QString requiredRuntimeName() const;
     QList<int> compatibleMajors() const;
 
     const Net::Mode m_mode;
     QList<Source> m_sources; ///< the ones not tried yet, in order
     Task::Ptr m_currentTask;
-    /// When the managed Java that was not chosen had last changed. Invalid when there was none.
+    /// The last change of the managed Java that `tryManagedJava` has rejected. Invalid when there was none.
     QDateTime m_rejectedJavaTime;
     qsizetype m_majorIndex = 0;             ///< of the next major version to try
     std::optional<QString> m_downloadFault; ///< the error message of the last failed download

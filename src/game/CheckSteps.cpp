@@ -17,14 +17,14 @@ void EnsureAvailableMemory::executeTask()
     }
 
     const QPointer<EnsureAvailableMemory> alive(this); // the instance may be deleted while the question is open
-    const bool goOn = !m_instance->settings()->get("LowMemWarning").toBool() ||
-                      InstanceQuestions::current().askIfShouldLaunchWithLittleMemory(level == 4);
+    const bool mayLaunch = !m_instance->settings()->get("LowMemWarning").toBool() ||
+                           InstanceQuestions::current().askIfShouldLaunchWithLittleMemory(level == 4);
     if (!alive)
         return;
 
     const QString text = tr("The system is under high memory pressure");
-    emit logLine(text, goOn ? MessageLevel::Warning : MessageLevel::Fatal);
-    if (goOn)
+    emit logLine(text, mayLaunch ? MessageLevel::Warning : MessageLevel::Fatal);
+    if (mayLaunch)
         emitSucceeded();
     else
         emitFailed(text);
@@ -54,7 +54,7 @@ void VerifyJavaInstall::executeTask()
 {
     SettingsObject* const settings = m_instance->settings();
     if (settings->get("JavaArchitecture").toString() == "32" &&
-        settings->get("MaxMemAlloc").toInt() > JavaUtils::mostMemoryOf32Bit) {
+        settings->get("MaxMemAlloc").toInt() > JavaUtils::maxMemoryOf32Bit) {
         emit logLine(tr("Max memory allocation exceeds the supported value.\n"
                         "The selected installation of Java is 32-bit and doesn't support more than 2048MiB of RAM.\n"
                         "The instance may not start due to this."),

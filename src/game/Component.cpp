@@ -167,15 +167,15 @@ void Component::setVersion(const QString& version)
         return;
     m_data.version = version;
     if (!isCustom())
-        showVersion();
+        updateCachedVersion();
     emit dataChanged();
 }
 
-/// Shows the new version at once, though its file may still have to be loaded.
-void Component::showVersion()
+/// Does not wait for the file of the new version, which may still have to be loaded.
+void Component::updateCachedVersion()
 {
     m_data.cachedVersion = m_data.version;
-    useVersionInMemory();
+    useVersionIfLoaded();
     updateCachedData();
 }
 
@@ -202,7 +202,7 @@ bool Component::revert()
     m_file.reset();
     if (m_data.version.isEmpty()) // the file was imported
         m_data.version = m_data.cachedVersion;
-    showVersion();
+    updateCachedVersion();
     emit dataChanged();
     return true;
 }
@@ -213,7 +213,7 @@ void Component::setPatch(std::shared_ptr<VersionFile> file)
     m_metaVersion.reset();
 }
 
-bool Component::useVersionInMemory()
+bool Component::useVersionIfLoaded()
 {
     const auto version = AppServices::instance()->metadataIndex()->get(m_uid, m_data.version);
     m_metaVersion = version->data() && version->isLoaded() ? version : nullptr;

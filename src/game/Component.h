@@ -127,7 +127,7 @@ public:
     void setPatch(std::shared_ptr<VersionFile> file);
     void setMetaVersion(std::shared_ptr<Meta::Version> version) { m_metaVersion = std::move(version); }
     /// Uses the chosen version if it is current and in memory. Otherwise returns false, and no version is loaded.
-    bool useVersionInMemory();
+    bool useVersionIfLoaded();
     void updateCachedData();
 
     const UpdateAction& getUpdateAction() const { return m_updateAction; }
@@ -141,7 +141,7 @@ signals:
     void dataChanged();
 
 private:
-    void showVersion();
+    void updateCachedVersion();
 
     PackProfile* const m_parent;
     const QString m_uid;

@@ -19,19 +19,19 @@ Q_LOGGING_CATEGORY(instanceResolveC, "launcher.instance.profile.resolve")
 namespace {
 
 /// Whether the service has answered: the document was loaded, or does not exist.
-bool isSettled(const Meta::BaseEntity& document)
+bool isLoadedOrMissing(const Meta::BaseEntity& document)
 {
-    return document.isLoaded() || document.isMissing();
+    return document.isLoaded() || document.isMissingOnServer();
 }
 
 /// Whether the list contains all versions. The index tells whether the local copy of the list is current.
 bool isListComplete(const Meta::VersionList& versions)
 {
-    return isSettled(*AppServices::instance()->metadataIndex()) && isSettled(versions);
+    return isLoadedOrMissing(*AppServices::instance()->metadataIndex()) && isLoadedOrMissing(versions);
 }
 
 /// Reads a patch file. If it was copied or renamed manually, corrects the uid in it.
-VersionFilePtr readPatch(const QString& path, const QString& uid)
+VersionFilePtr readPatchAndFixUid(const QString& path, const QString& uid)
 {
     const VersionFilePtr patch = ProfileUtils::parseJsonFile(QFileInfo(path), false);
     if (patch->isReadable && patch->uid != uid) {
@@ -53,18 +53,18 @@ void ComponentUpdateTask::executeTask()
     qCDebug(instanceResolveC) << "Loading components";
     setStatus(tr("Loading components"));
     m_asked.clear();
-    m_pastLists.clear();
+    m_seenStates.clear();
     const QList<ComponentPtr> components = m_profile->components();
     for (const ComponentPtr& component : components)
         component->resetComponentProblems();
-    goOn();
+    continueUpdate();
 }
 
 /// Uses a loop, as recursion could overflow the stack when nothing has to be downloaded.
-void ComponentUpdateTask::goOn()
+void ComponentUpdateTask::continueUpdate()
 {
     while (loadComponents() && (performUpdateActions() || resolveDependencies()))
-        m_profile->beginChange();
+        m_profile->setResolutionRequired();
 }
 
 bool ComponentUpdateTask::abort()
@@ -88,16 +88,16 @@ bool ComponentUpdateTask::loadComponents()
                                         [](const ComponentPtr& component) { return component->hasUpdateAction(); });
     for (const ComponentPtr& component : components) {
         if (!loadComponent(*component)) {
-            missing.append(describeMissing(*component));
+            missing.append(describeMissingMetadata(*component));
         } else {
             component->updateCachedData();
             if (component->isEnabled() && !component->getVersionFile()->isReadable)
                 unreadable.append(describeUnreadable(*component));
         }
         if (needsLists && !component->isCustom())
-            askForList(component->getID());
+            requestVersionList(component->getID());
     }
-    if (waitForAnswers())
+    if (startPendingLoads())
         return false;
     if (!unreadable.isEmpty())
         emitFailed(unreadable.join("\n\n"));
@@ -106,13 +106,13 @@ bool ComponentUpdateTask::loadComponents()
     return unreadable.isEmpty() && missing.isEmpty();
 }
 
-QString ComponentUpdateTask::describeMissing(const Component& component)
+QString ComponentUpdateTask::describeMissingMetadata(const Component& component)
 {
     return tr("Could not download metadata for %1 %2. Please change the version or try again later.")
         .arg(component.getName(), component.data().version);
 }
 
-/// The error for an unreadable patch file: without the component, worlds would lose what belongs to it.
+/// The error for an unreadable patch file. Without the component, worlds would lose its blocks and items.
 QString ComponentUpdateTask::describeUnreadable(const Component& component)
 {
     return tr("The file of %1 cannot be read. Please repair it, or revert or disable this component.\n%2\n%3")
@@ -137,10 +137,10 @@ bool ComponentUpdateTask::loadComponent(Component& component)
         return true;
     const QString uid = component.getID();
     if (const QString path = component.getFilename(); !path.isEmpty() && QFile::exists(path)) {
-        component.setPatch(readPatch(path, uid));
+        component.setPatch(readPatchAndFixUid(path, uid));
         return true;
     }
-    if (component.useVersionInMemory())
+    if (component.useVersionIfLoaded())
         return true;
 
     Meta::Index& packages = *AppServices::instance()->metadataIndex();
@@ -162,7 +162,7 @@ bool ComponentUpdateTask::loadComponent(Component& component)
 }
 
 /// Requests a list of versions, for pending actions. Even if it was missing before, it may exist now.
-void ComponentUpdateTask::askForList(const QString& uid)
+void ComponentUpdateTask::requestVersionList(const QString& uid)
 {
     Meta::Index& packages = *AppServices::instance()->metadataIndex();
     const auto versions = packages.get(uid);
@@ -181,7 +181,7 @@ bool ComponentUpdateTask::ask(const Meta::BaseEntity& document, const Task::Ptr&
     return true;
 }
 
-bool ComponentUpdateTask::waitForAnswers()
+bool ComponentUpdateTask::startPendingLoads()
 {
     if (m_toLoad.isEmpty())
         return false;
@@ -191,7 +191,7 @@ bool ComponentUpdateTask::waitForAnswers()
     for (const Task::Ptr& load : std::exchange(m_toLoad, {}))
         m_loads->addTask(load);
     connect(m_loads.get(), &Task::progress, this, &ComponentUpdateTask::setProgress);
-    connect(m_loads.get(), &Task::finished, this, &ComponentUpdateTask::goOn);
+    connect(m_loads.get(), &Task::finished, this, &ComponentUpdateTask::continueUpdate);
     m_loads->start();
     return true;
 }
@@ -201,16 +201,16 @@ bool ComponentUpdateTask::performUpdateActions()
     if (m_netMode == Net::Mode::Offline)
         return false;
     bool isAnyDone = false;
-    while (performEach()) // actions can add others
+    while (performPendingActions()) // actions can add others
         isAnyDone = true;
-    if (isAnyDone) { // a removal saves the list while other actions are pending
+    if (isAnyDone) { // removals have saved the list with actions that were still pending
         m_profile->scheduleSave();
         m_profile->saveNow();
     }
     return isAnyDone;
 }
 
-bool ComponentUpdateTask::performEach()
+bool ComponentUpdateTask::performPendingActions()
 {
     bool isAnyDone = false;
     const QList<ComponentPtr> components = m_profile->components(); // a copy, as actions remove components
@@ -289,7 +289,7 @@ bool ComponentUpdateTask::perform(const ComponentPtr& component, const UpdateAct
         if (linked->isCustom())
             continue;
         const Meta::Require* requirement = Meta::findRequirement(requirements, linked->getID());
-        if (requirement && component->getVersion() == action.oldVersion) // the player has taken the change back
+        if (requirement && component->getVersion() == action.oldVersion) // the player has undone the change
             continue;
         QString version;
         if (requirement)

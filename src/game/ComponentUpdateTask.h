@@ -41,21 +41,21 @@ protected:
     void executeTask() override;
 
 private:
-    void goOn();
+    void continueUpdate();
 
     /// Returns whether all version files are loaded. Otherwise they are being loaded, or the task has failed.
     bool loadComponents();
     bool loadComponent(Component& component);
-    void askForList(const QString& uid);
+    void requestVersionList(const QString& uid);
     bool ask(const Meta::BaseEntity& document, const Task::Ptr& load);
-    bool waitForAnswers();
-    static QString describeMissing(const Component& component);
+    bool startPendingLoads();
+    static QString describeMissingMetadata(const Component& component);
     static QString describeUnreadable(const Component& component);
     void failWithout(const QStringList& missing);
 
     /// Returns whether any action was performed.
     bool performUpdateActions();
-    bool performEach();
+    bool performPendingActions();
     // Return false when there is nothing to do, or when the service has not sent the list of versions yet.
     bool perform(const ComponentPtr&, std::monostate) { return false; }
     bool perform(const ComponentPtr& component, const UpdateActionChangeVersion& action);
@@ -64,12 +64,12 @@ private:
     bool perform(const ComponentPtr& component, const UpdateActionImportantChanged& action);
     QList<ComponentPtr> collectTreeLinked(const QString& uid) const;
 
-    // ComponentResolution.cpp
+    // ComponentUpdateTaskResolution.cpp
     /// Returns whether the list was changed, so that there is more to load. Otherwise the task has ended.
     bool resolveDependencies();
     bool failToResolve(const QString& reason);
     void finalizeComponents();
-    bool wasLikeThisBefore();
+    bool detectRepeatedState();
 
     const Mode m_mode;
     const Net::Mode m_netMode;
@@ -77,5 +77,5 @@ private:
     QSet<QString> m_asked; ///< the documents that were requested from the service
     QList<Task::Ptr> m_toLoad;
     shared_qobject_ptr<ConcurrentTask> m_loads; ///< the downloads of the current round
-    QSet<QStringList> m_pastLists;              ///< earlier lists of components and versions, to detect loops
+    QSet<QStringList> m_seenStates;             ///< earlier lists of components and versions, to detect loops
 };

@@ -7,7 +7,7 @@ BaseProfiler::~BaseProfiler()
 {
     // Keep the profiler running after the game, as the player may still be viewing its results.
     if (m_profilerProcess)
-        letGo()->setParent(nullptr);
+        takeProcess()->setParent(nullptr);
 }
 
 void BaseProfiler::startProfiler(const QString& program, const QStringList& arguments)
@@ -15,24 +15,24 @@ void BaseProfiler::startProfiler(const QString& program, const QStringList& argu
     m_profilerProcess = new ProcessGroup(this);
     connect(m_profilerProcess, &QProcess::started, this, &BaseProfiler::profilerStarted);
     connect(m_profilerProcess, &QProcess::finished, this, &BaseProfiler::profilerFinished);
-    connect(m_profilerProcess, &QProcess::errorOccurred, this, &BaseProfiler::profilerError);
+    connect(m_profilerProcess, &QProcess::errorOccurred, this, &BaseProfiler::onProfilerError);
     m_profilerProcess->start(program, arguments);
 }
 
 void BaseProfiler::profilerFinished(int, QProcess::ExitStatus status)
 {
-    releaseProfiler();
+    deleteProcess();
     if (status == QProcess::CrashExit)
         emit abortLaunch(tr("Profiler aborted"));
 }
 
 /// Only handles a program that fails to start, as `finished` is not emitted for it.
-void BaseProfiler::profilerError(QProcess::ProcessError error)
+void BaseProfiler::onProfilerError(QProcess::ProcessError error)
 {
     if (error != QProcess::FailedToStart)
         return;
     const QString reason = m_profilerProcess->errorString();
-    releaseProfiler();
+    deleteProcess();
     emit abortLaunch(reason);
 }
 
@@ -40,12 +40,12 @@ void BaseProfiler::abortProfilingImpl()
 {
     if (!m_profilerProcess)
         return;
-    letGo()->terminate();
+    takeProcess()->terminate();
     emit abortLaunch(tr("Profiler aborted"));
 }
 
 /// Disconnects from the process and returns it. It deletes itself when it has finished.
-ProcessGroup* BaseProfiler::letGo()
+ProcessGroup* BaseProfiler::takeProcess()
 {
     ProcessGroup* const process = std::exchange(m_profilerProcess, nullptr);
     process->disconnect(this);
@@ -53,7 +53,7 @@ ProcessGroup* BaseProfiler::letGo()
     return process;
 }
 
-void BaseProfiler::releaseProfiler()
+void BaseProfiler::deleteProcess()
 {
     std::exchange(m_profilerProcess, nullptr)->deleteLater();
 }

@@ -52,11 +52,11 @@ protected slots:
     void profilerFinished(int exitCode, QProcess::ExitStatus status);
 
 private slots:
-    void profilerError(QProcess::ProcessError error);
+    void onProfilerError(QProcess::ProcessError error);
 
 private:
-    ProcessGroup* letGo();
-    void releaseProfiler();
+    ProcessGroup* takeProcess();
+    void deleteProcess();
 
     ProcessGroup* m_profilerProcess = nullptr; ///< null when none runs
 };

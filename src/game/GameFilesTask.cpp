@@ -18,7 +18,7 @@
 namespace {
 
 /// Whether the component has a version file in the instance that names something to download.
-bool bringsDownloads(const ComponentPtr& component)
+bool hasRemoteFiles(const ComponentPtr& component)
 {
     const auto file = component->isCustom() && component->isEnabled() ? component->getVersionFile() : nullptr;
     if (!file)
@@ -63,13 +63,13 @@ void GameFilesTask::executeTask()
 
     const auto updates = m_instance->createUpdateTask();
     if (updates.isEmpty()) {
-        saveAndEnd();
+        saveInstanceAndEnd();
         return;
     }
     const auto download = makeShared<SequentialTask>(QString());
     const auto components = makeShared<MinecraftLoadAndCheck>(m_instance.get(), Net::Mode::Online);
     if (m_isForeign)
-        connect(components.get(), &Task::succeeded, this, &GameFilesTask::askForTrust);
+        connect(components.get(), &Task::succeeded, this, &GameFilesTask::confirmForeignDownloads);
     download->addTask(components);
     for (const Task::Ptr& update : updates)
         download->addTask(update);
@@ -80,10 +80,10 @@ void GameFilesTask::executeTask()
     m_download->start();
 }
 
-void GameFilesTask::askForTrust()
+void GameFilesTask::confirmForeignDownloads()
 {
     const QList<ComponentPtr>& components = m_instance->getPackProfile()->components();
-    if (std::none_of(components.begin(), components.end(), bringsDownloads))
+    if (std::none_of(components.begin(), components.end(), hasRemoteFiles))
         return;
     const QPointer<GameFilesTask> alive(this);
     if (!InstanceQuestions::current().askIfShouldFetchForeignFiles() && alive)
@@ -100,12 +100,12 @@ void GameFilesTask::downloadFinished()
 {
     const Task::Ptr download = std::exchange(m_download, {});
     if (download->wasSuccessful() || m_isSkipped)
-        saveAndEnd();
+        saveInstanceAndEnd();
     else
         emitFailed(InstanceCreationTask::tr("Could not download game files: %1").arg(download->failReason()));
 }
 
-void GameFilesTask::saveAndEnd()
+void GameFilesTask::saveInstanceAndEnd()
 {
     m_instance->saveNow();
     if (m_instance->getPackProfile()->saveIsScheduled())

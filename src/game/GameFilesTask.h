@@ -29,9 +29,9 @@ protected:
     void executeTask() override;
 
 private:
-    void askForTrust();
+    void confirmForeignDownloads();
     void downloadFinished();
-    void saveAndEnd();
+    void saveInstanceAndEnd();
 
     const shared_qobject_ptr<MinecraftInstance> m_instance;
     Task::Ptr m_download; ///< null unless it is running

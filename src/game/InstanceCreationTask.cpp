@@ -47,7 +47,7 @@ QString InstanceCreationTask::describeFailure() const
                                     : tr("Error while creating new instance:\n%1").arg(m_errorMessage);
 }
 
-std::unique_ptr<MinecraftInstance> InstanceCreationTask::beginInstance() const
+std::unique_ptr<MinecraftInstance> InstanceCreationTask::createEmptyInstance() const
 {
     auto settings = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), "instance.cfg"));
     settings->suspendSave();
@@ -57,7 +57,7 @@ std::unique_ptr<MinecraftInstance> InstanceCreationTask::beginInstance() const
     return instance;
 }
 
-std::unique_ptr<MinecraftInstance> InstanceCreationTask::endInstance(std::unique_ptr<MinecraftInstance> instance)
+std::unique_ptr<MinecraftInstance> InstanceCreationTask::saveInstance(std::unique_ptr<MinecraftInstance> instance)
 {
     PackProfile& components = *instance->getPackProfile();
     components.saveNow();
@@ -83,7 +83,7 @@ void InstanceCreationTask::fetchGameFiles(std::unique_ptr<MinecraftInstance> ins
 {
     m_gameFiles = makeShared<GameFilesTask>(std::move(instance));
     connect(m_gameFiles.get(), &Task::succeeded, this, &InstanceCreationTask::emitSucceeded);
-    connect(m_gameFiles.get(), &Task::failed, this, &InstanceCreationTask::gameFilesFailed);
+    connect(m_gameFiles.get(), &Task::failed, this, &InstanceCreationTask::failUpdateOrFinish);
     connect(m_gameFiles.get(), &Task::abortButtonTextChanged, this, &InstanceCreationTask::setAbortButtonText);
     propagateFromOther(m_gameFiles.get());
     setAbortable(true);
@@ -91,7 +91,7 @@ void InstanceCreationTask::fetchGameFiles(std::unique_ptr<MinecraftInstance> ins
 }
 
 /// Keeps a new instance, as its first launch can download the files. An update fails.
-void InstanceCreationTask::gameFilesFailed(const QString& reason)
+void InstanceCreationTask::failUpdateOrFinish(const QString& reason)
 {
     if (overridesExisting()) {
         emitFailed(reason);
@@ -129,13 +129,13 @@ bool InstanceCreationTask::scheduleToDelete(QWidget* parent, const QDir& dir, co
     }
 
     qDebug() << "Scheduling" << path << "for removal";
-    schedule(dir, path);
+    addObsoleteFile(dir, path);
     if (withDisabledTwin)
-        schedule(dir, switchedName(path));
+        addObsoleteFile(dir, toggledName(path));
     return true;
 }
 
-void InstanceCreationTask::schedule(const QDir& dir, const QString& path)
+void InstanceCreationTask::addObsoleteFile(const QDir& dir, const QString& path)
 {
     // The list of old files is stored in the instance, so it may come from others.
     if (FS::isInside(dir.absolutePath(), path))

@@ -17,9 +17,9 @@ class InstanceCreationTask : public InstanceTask
     Q_OBJECT
 
 public:
-    /// Schedules a file of the old version that the next one lacks for deletion. Ignores paths that lead out of `dir`,
-    /// and worlds if the player, who is asked once, wants to keep them. `withDisabledTwin` also deletes the same mod
-    /// with or without ".disabled". Returns false when this task was deleted during the question.
+    /// Schedules the deletion of a file that the next version lacks. Ignores paths that lead out of `dir`. At the first
+    /// world, asks the player whether to keep all worlds. `withDisabledTwin` also deletes the same mod with or without
+    /// ".disabled". Returns false when this task was deleted during the question.
     bool scheduleToDelete(QWidget* parent, const QDir& dir, const QString& path, bool withDisabledTwin = false);
 
 public slots:
@@ -39,9 +39,9 @@ protected:
     virtual QString describeFailure() const;
 
     /// Creates an instance without components in the staging folder, with the name of this task.
-    std::unique_ptr<MinecraftInstance> beginInstance() const;
+    std::unique_ptr<MinecraftInstance> createEmptyInstance() const;
     /// Saves the settings and components. On errors, returns null and sets `m_errorMessage`.
-    std::unique_ptr<MinecraftInstance> endInstance(std::unique_ptr<MinecraftInstance> instance);
+    std::unique_ptr<MinecraftInstance> saveInstance(std::unique_ptr<MinecraftInstance> instance);
 
     bool m_abortRequested = false;
     QString m_errorMessage;
@@ -49,9 +49,9 @@ protected:
 private:
     bool endIfAborted();
     void fetchGameFiles(std::unique_ptr<MinecraftInstance> instance);
-    void gameFilesFailed(const QString& reason);
+    void failUpdateOrFinish(const QString& reason);
 
-    void schedule(const QDir& dir, const QString& path);
+    void addObsoleteFile(const QDir& dir, const QString& path);
 
     SavesAnswer m_savesAnswer = SavesAnswer::NotAsked;
     Task::Ptr m_gameFiles;

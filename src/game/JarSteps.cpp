@@ -20,7 +20,7 @@ bool extractNativeJar(const QString& jar, const QString& target, bool renameJnil
             name = name.chopped(7) + ".dylib";
         const auto place = extraction.placeOf(name);
         const bool written = extraction.isInTarget(*place) && extraction.write(file, *place);
-        reason = file->writeError();
+        reason = file->lastWriteError();
         return written;
     });
     return extracted && !reader.endedEarly();

@@ -23,7 +23,7 @@ LauncherPartLaunch::LauncherPartLaunch(LaunchTask* parent)
     connect(&m_process, &LoggedProcess::log, this, &LaunchStep::logLines);
     connect(&m_process, &LoggedProcess::stateChanged, this, &LauncherPartLaunch::on_state);
     if (m_instance->settings()->get("CloseAfterLaunch").toBool())
-        m_signInWatcher = connect(&m_process, &LoggedProcess::log, this, &LauncherPartLaunch::watchForSignIn);
+        m_signInWatcher = connect(&m_process, &LoggedProcess::log, this, &LauncherPartLaunch::closeWindowsOnSignIn);
 }
 
 void LauncherPartLaunch::executeTask()
@@ -54,7 +54,7 @@ void LauncherPartLaunch::executeTask()
     emit logLine(tr("Java arguments:\n  %1\n").arg(m_parent->censorPrivateInfo(arguments.join(' '))),
                  MessageLevel::Launcher);
 
-    arguments = Platform::gameJavaArguments(arguments);
+    arguments = Platform::filterJavaArguments(arguments);
     arguments << "-Djava.library.path=" + m_instance->getNativePath() << "-cp" << classPath.join(':')
               << "org.vidaveridaduze.EntryPoint";
     qDebug().noquote() << "Java is started with:" << m_parent->censorPrivateInfo(arguments.join(' '));
@@ -92,12 +92,12 @@ void LauncherPartLaunch::on_state(LoggedProcess::State state)
         fail(tr("Could not launch Minecraft: %1").arg(m_process.errorString()));
         return;
     case LoggedProcess::State::Running:
-        onRunning();
+        onProcessStarted();
         return;
     case LoggedProcess::State::Finished:
         if (m_instance->settings()->get("CloseAfterLaunch").toBool())
             emit AppServices::instance()->mainWindowNeeded();
-        onGone();
+        recordProcessEnd();
         if (m_process.exitCode() == 0) {
             emitSucceeded();
             return;
@@ -105,13 +105,13 @@ void LauncherPartLaunch::on_state(LoggedProcess::State state)
         break;
     case LoggedProcess::State::Crashed:
     case LoggedProcess::State::Aborted:
-        onGone();
+        recordProcessEnd();
         break;
     }
     emitFailed(tr("Game crashed."));
 }
 
-void LauncherPartLaunch::onRunning()
+void LauncherPartLaunch::onProcessStarted()
 {
     emit logLine(tr("Minecraft process ID: %1\n\n").arg(m_process.processId()), MessageLevel::Launcher);
     m_parent->setPid(m_process.processId());
@@ -120,11 +120,11 @@ void LauncherPartLaunch::onRunning()
     emit readyForLaunch();
 }
 
-void LauncherPartLaunch::onGone()
+void LauncherPartLaunch::recordProcessEnd()
 {
     m_mayProceed = false;
     m_parent->setPid(-1);
-    // Only report the end of a game that has started, as it would count as a game of no length.
+    // Only report the end if the game has started. Otherwise, the last play time would become 0.
     if (std::exchange(m_gameStarted, false))
         m_instance->setMinecraftRunning(false);
 }
@@ -152,7 +152,7 @@ bool LauncherPartLaunch::abort()
 }
 
 /// Closes the launcher's windows when the game logs the player's name, as its own window is open then.
-void LauncherPartLaunch::watchForSignIn(const QStringList& lines)
+void LauncherPartLaunch::closeWindowsOnSignIn(const QStringList& lines)
 {
     static const QRegularExpression signIn("Setting user.+", QRegularExpression::CaseInsensitiveOption);
     qDebug().noquote() << m_parent->censorPrivateInfo(lines.join('\n'));

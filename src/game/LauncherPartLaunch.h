@@ -31,12 +31,12 @@ protected:
 
 private slots:
     void on_state(LoggedProcess::State state);
-    void watchForSignIn(const QStringList& lines);
+    void closeWindowsOnSignIn(const QStringList& lines);
 
 private:
     void startProcess(QString program, QStringList arguments);
-    void onRunning();
-    void onGone();
+    void onProcessStarted();
+    void recordProcessEnd();
     void fail(const QString& reason);
 
     LoggedProcess m_process;

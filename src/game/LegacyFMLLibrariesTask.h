@@ -3,8 +3,8 @@
 
 #include "game/GameUpdateTask.h"
 
-/// Copies libraries into the instance that old versions of Forge need, but that are missing in all version files. They
-/// are downloaded once for all instances.
+/// Copies the libraries into the instance that old versions of Forge need, but no version file lists. Each library is
+/// downloaded once for all instances.
 class LegacyFMLLibrariesTask : public GameUpdateTask
 {
     Q_OBJECT

@@ -18,7 +18,7 @@ QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
 }
 
 /// Whether the files of a library exist. True for null: without a main jar, the game can be in another library.
-bool isThere(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder)
+bool hasAllFiles(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder)
 {
     QStringList files;
     if (library)
@@ -47,7 +47,7 @@ void LibrariesTask::executeTask()
     QStringList missing;
     const auto addDownloads = [&](const QList<LibraryPtr>& libraries, const QString& localFolder) {
         for (const LibraryPtr& library : libraries) {
-            if (m_mode == Net::Mode::Offline && isThere(library, context, localFolder))
+            if (m_mode == Net::Mode::Offline && hasAllFiles(library, context, localFolder))
                 continue;
             if (!library)
                 return false;

@@ -10,7 +10,7 @@
 namespace {
 
 /// The path of the first of these entries that exists in the folder; empty when there is none.
-QString firstEntryOf(const QDir& folder, std::initializer_list<const char*> names)
+QString firstExistingPath(const QDir& folder, std::initializer_list<const char*> names)
 {
     for (const char* name : names) {
         if (folder.exists(name))
@@ -38,7 +38,7 @@ bool MCEditTool::check(const QString& toolPath, QString& error)
         error = QCoreApplication::translate("MCEditTool", "Path is empty");
     else if (!folder.exists())
         error = QCoreApplication::translate("MCEditTool", "Path does not exist");
-    else if (firstEntryOf(folder, {"mcedit.sh", "mcedit.py", "mcedit.exe", "Contents", "mcedit2.exe"}).isEmpty())
+    else if (firstExistingPath(folder, {"mcedit.sh", "mcedit.py", "mcedit.exe", "Contents", "mcedit2.exe"}).isEmpty())
         error = QCoreApplication::translate("MCEditTool", "Path does not seem to be a MCEdit path");
     else
         return true;
@@ -48,7 +48,7 @@ bool MCEditTool::check(const QString& toolPath, QString& error)
 void MCEditTool::startApplication(QProcess& process, const QString& path, const QStringList& arguments,
                                   const QString& workingDirectory)
 {
-    const QString script = firstEntryOf(QDir(path), {"mcedit.sh", "mcedit.py"});
+    const QString script = firstExistingPath(QDir(path), {"mcedit.sh", "mcedit.py"});
     process.setWorkingDirectory(workingDirectory);
     process.start(script.isEmpty() ? path : script, arguments);
 }

@@ -25,7 +25,7 @@ QString absoluteFolder(const QString& parent, const QString& name)
     return QDir(FS::PathCombine(parent, name)).absolutePath();
 }
 
-const QList<std::pair<QString, QVariant>>& ownSettings()
+const QList<std::pair<QString, QVariant>>& instanceOnlySettings()
 {
     static const QList<std::pair<QString, QVariant>> settings = {
         // The server or world to join, and the account
@@ -83,10 +83,10 @@ void MinecraftInstance::saveNow()
         m_components->saveNow();
 }
 
-void MinecraftInstance::filesReplaced()
+void MinecraftInstance::reloadComponents()
 {
     if (m_components)
-        m_components->fileReplaced();
+        m_components->discardAndReload();
 }
 
 void MinecraftInstance::loadSpecificSettings()
@@ -102,7 +102,7 @@ void MinecraftInstance::loadSpecificSettings()
         if (m_settings->get("InstanceType").toString() != "OneSix")
             m_settings->set("InstanceType", "OneSix");
     }
-    for (const auto& [id, defaultValue] : ownSettings())
+    for (const auto& [id, defaultValue] : instanceOnlySettings())
         m_settings->registerSetting(id, defaultValue);
     for (const char* id : {"GlobalDataPacksEnabled", "GlobalDataPacksPath"})
         connect(m_settings->getSetting(id).get(), &Setting::SettingChanged, this,
@@ -188,10 +188,10 @@ void MinecraftInstance::populateLaunchMenu(QMenu* menu)
     addLaunch(tr("Launch &Offline"), QKeySequence(tr("Ctrl+Shift+O"), QKeySequence::NativeText), LaunchMode::Offline);
 
     menu->addSection(tr("Profilers"));
-    addProfilers(menu);
+    addProfilerChoices(menu);
 }
 
-void MinecraftInstance::addProfilers(QMenu* menu)
+void MinecraftInstance::addProfilerChoices(QMenu* menu)
 {
     const QString chosen = settings()->get("Profiler").toString();
     auto* const group = new QActionGroup(menu);

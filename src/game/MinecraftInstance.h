@@ -36,7 +36,7 @@ public:
 
     // MinecraftInstance.cpp: settings and folders
     void saveNow() override;
-    void filesReplaced() override;
+    void reloadComponents() override;
     void loadSpecificSettings() override;
     void updateRuntimeContext() override;
     QString typeName() const override { return "Minecraft"; }
@@ -69,7 +69,7 @@ public:
     // Shared by all instances.
     QDir librariesPath() const;
 
-    // JavaCommand.cpp: the arguments and environment of the Java process
+    // MinecraftInstanceJavaCommand.cpp: the arguments and environment of the Java process
     QStringList getClassPath();
     QStringList getNativeJars();
     QString getMainClass() const;
@@ -85,12 +85,12 @@ public:
     QProcessEnvironment createEnvironment() override;
     QProcessEnvironment createLaunchEnvironment() override { return createEnvironment(); }
 
-    // LaunchScript.cpp: the arguments of the game
+    // MinecraftInstanceScript.cpp: the arguments of the game
     QStringList processMinecraftArgs(const AuthSession* session, const MinecraftTarget* targetToJoin) const;
     /// Empty when there is no launch profile.
     QString createLaunchScript(const AuthSession* session, const MinecraftTarget* targetToJoin);
 
-    // InstanceDescription.cpp: descriptions for the log and the status bar
+    // MinecraftInstanceDescription.cpp: descriptions for the log and the status bar
     QStringList verboseDescription(std::shared_ptr<AuthSession> session,
                                    std::shared_ptr<MinecraftTarget> targetToJoin) override;
     static QMap<QString, QString> createCensorFilterFromSession(const AuthSession* session);
@@ -98,7 +98,7 @@ public:
     /// Reads the components file, so only call this for the selected instance.
     QString getStatusbarDescription() override;
 
-    // InstanceResources.cpp: mods, packs and worlds. Each list is created on the first call, and kept.
+    // MinecraftInstanceResources.cpp: mods, packs and worlds. Each list is created on the first call, and kept.
     ModFolderModel* loaderModList();
     ModFolderModel* coreModList();
     ModFolderModel* nilModList();
@@ -111,16 +111,16 @@ public:
     /// All lists above except `worldList`. `dataPackList` may be null.
     QList<ResourceFolderModel*> resourceLists();
 
-    // GameLaunch.cpp: the steps of a launch
+    // MinecraftInstanceLaunch.cpp: the steps of a launch
     QList<shared_qobject_ptr<Task>> createUpdateTask() override;
     LaunchTask* createLaunchTask(std::shared_ptr<AuthSession> session,
                                  std::shared_ptr<MinecraftTarget> targetToJoin) override;
 
 private:
     void registerGameOverrides();
-    void addProfilers(QMenu* menu);
+    void addProfilerChoices(QMenu* menu);
     template <typename List>
-    List* listOf(std::unique_ptr<List>& list, const QString& folder, bool createFolder = true);
+    List* getOrCreateList(std::unique_ptr<List>& list, const QString& folder, bool createFolder = true);
     void forgetDataPackList();
 
     mutable std::unique_ptr<PackProfile> m_components; ///< created on demand, as the start creates all instances

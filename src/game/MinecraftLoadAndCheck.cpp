@@ -11,7 +11,7 @@
 namespace {
 
 /// Whether linked components have not followed a change of versions yet.
-bool isChangeUnfinished(const PackProfile& components)
+bool hasPendingUpdates(const PackProfile& components)
 {
     const QList<ComponentPtr>& list = components.components();
     return std::any_of(list.begin(), list.end(),
@@ -30,9 +30,9 @@ void MinecraftLoadAndCheck::load()
 {
     PackProfile& components = *m_instance->getPackProfile();
     if (m_mode == Net::Mode::Offline)
-        components.stopRefresh();
+        components.abortOptionalRefresh();
     if (const Task::Ptr current = components.getCurrentTask()) {
-        follow(current, &MinecraftLoadAndCheck::load);
+        waitForResolution(current, &MinecraftLoadAndCheck::load);
         return;
     }
     const PackProfile::LoadResult result = components.reload(m_mode);
@@ -40,19 +40,19 @@ void MinecraftLoadAndCheck::load()
     if (!result.success)
         emitFailed(result.error);
     else if (m_resolution)
-        follow(m_resolution, &MinecraftLoadAndCheck::check);
+        waitForResolution(m_resolution, &MinecraftLoadAndCheck::check);
     else
         check();
 }
 
 /// Calls `next` from the event loop after the resolution, as another one may have replaced it by then.
-void MinecraftLoadAndCheck::follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)())
+void MinecraftLoadAndCheck::waitForResolution(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)())
 {
-    const auto goOn = [this, next] {
+    const auto callNext = [this, next] {
         if (isRunning() && m_instance)
             (this->*next)();
     };
-    connect(resolution.get(), &Task::finished, this, goOn, Qt::QueuedConnection);
+    connect(resolution.get(), &Task::finished, this, callNext, Qt::QueuedConnection);
     propagateFromOther(resolution.get());
 }
 
@@ -60,10 +60,10 @@ void MinecraftLoadAndCheck::check()
 {
     PackProfile& components = *m_instance->getPackProfile();
     components.saveNow(); // the player's pre-launch command may change the file
-    const bool isSettled = components.lastFailure().isEmpty() && !isChangeUnfinished(components);
+    const bool isResolved = components.lastFailure().isEmpty() && !hasPendingUpdates(components);
     if (components.getCurrentTask()) {
         load();
-    } else if (m_mode == Net::Mode::Offline && m_fetchesMissing && !isSettled) {
+    } else if (m_mode == Net::Mode::Offline && m_fetchesMissing && !isResolved) {
         m_mode = Net::Mode::Online;
         load();
     } else if (!components.lastFailure().isEmpty()) {

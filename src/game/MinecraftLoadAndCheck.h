@@ -30,7 +30,7 @@ protected:
 
 private:
     void load();
-    void follow(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)());
+    void waitForResolution(const Task::Ptr& resolution, void (MinecraftLoadAndCheck::*next)());
     void check();
 
     const QPointer<MinecraftInstance> m_instance; ///< may be deleted a moment before this task

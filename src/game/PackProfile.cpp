@@ -78,7 +78,7 @@ QList<ComponentPtr> componentsFromJson(PackProfile* parent, const QJsonDocument&
 
 /// In a copy with links, replaces the link to the original's file, which saving would change. A copy that also shares
 /// the game folder keeps the link, as the game has to match the mods.
-bool separateFromOriginal(const QString& path, const QString& gameFolder)
+bool replaceLinkWithCopy(const QString& path, const QString& gameFolder)
 {
     return !QFileInfo(path).isSymLink() || QFileInfo(gameFolder).isSymLink() ||
            !FS::copyFile(path, path, {.overwrite = true});
@@ -120,8 +120,8 @@ PackProfile::PackProfile(MinecraftInstance* instance)
 
 PackProfile::~PackProfile()
 {
-    setUpdateTask({});
-    if (m_saveScheduled && m_instance->hasItsFolder()) // otherwise another instance may have this path
+    replaceUpdateTask({});
+    if (m_saveScheduled && m_instance->isFolderStillPresent()) // otherwise another instance may have this path
         saveNow();
 }
 
@@ -235,9 +235,9 @@ PackProfile::LoadResult PackProfile::reload(Net::Mode mode)
     return result;
 }
 
-void PackProfile::fileReplaced()
+void PackProfile::discardAndReload()
 {
-    setUpdateTask({});
+    replaceUpdateTask({});
     m_saveTimer.stop();
     m_saveScheduled = false;
     reload(Net::Mode::Offline);
@@ -294,7 +294,7 @@ QString PackProfile::readComponents(QList<ComponentPtr>& components)
             error = tr("Couldn't parse %1 as json: %2").arg(path, parseError.errorString());
         } else {
             components = componentsFromJson(this, document);
-            m_inFile = data;
+            m_savedData = data;
             return {};
         }
     } catch (const Exception& e) {
@@ -308,14 +308,14 @@ QString PackProfile::readComponents(QList<ComponentPtr>& components)
 
 void PackProfile::resolve(Net::Mode mode)
 {
-    beginChange();
+    setResolutionRequired();
     startResolution(mode);
 }
 
-void PackProfile::stopRefresh()
+void PackProfile::abortOptionalRefresh()
 {
-    if (!m_isChanging)
-        setUpdateTask({});
+    if (!m_isResolutionRequired)
+        replaceUpdateTask({});
 }
 
 void PackProfile::startResolution(Net::Mode mode)
@@ -325,11 +325,11 @@ void PackProfile::startResolution(Net::Mode mode)
     connect(task.get(), &Task::succeeded, this, [this] { endUpdate({}); });
     connect(task.get(), &Task::failed, this, &PackProfile::endUpdate);
     connect(task.get(), &Task::aborted, this, [this] { endUpdate(tr("Aborted")); });
-    setUpdateTask(task);
+    replaceUpdateTask(task);
     task->start();
 }
 
-void PackProfile::setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task)
+void PackProfile::replaceUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task)
 {
     const auto previous = std::exchange(m_updateTask, std::move(task));
     if (!previous)
@@ -345,7 +345,7 @@ void PackProfile::endUpdate(const QString& failure)
                                                     : "| Component list update/resolve task failed. Reason:")
                               << failure;
     m_lastFailure = failure;
-    m_isChanging = false;
+    m_isResolutionRequired = false;
     m_updateTask.reset();
     invalidateLaunchProfile();
     emit resolved();
@@ -389,11 +389,12 @@ bool PackProfile::save_internal()
     qDebug() << m_instance->name() << "| Component list save performed now";
     const QByteArray data = toJson();
     const QString path = componentsFilePath();
-    if (data != m_inFile && !(separateFromOriginal(path, m_instance->gameRoot()) && writeComponentsFile(path, data))) {
+    if (data != m_savedData &&
+        !(replaceLinkWithCopy(path, m_instance->gameRoot()) && writeComponentsFile(path, data))) {
         UnsavedFiles::report(this, path, [this] { saveNow(); });
         return false;
     }
-    m_inFile = data;
+    m_savedData = data;
     m_saveScheduled = false;
     return true;
 }

@@ -60,14 +60,15 @@ public:
     /// Reads the file again and starts to resolve the components, unless that is already running.
     LoadResult reload(Net::Mode mode);
     /// Called when the file was replaced: aborts a resolution, drops unsaved changes, and reads the new file.
-    void fileReplaced();
+    void discardAndReload();
     bool isLoaded() const { return m_loaded; }
     /// Starts to load the components' version files and to resolve their dependencies.
     void resolve(Net::Mode mode);
     /// Aborts a resolution that only looks for newer metadata, for callers that are content with the local copies.
-    void stopRefresh();
-    /// Called when components were added, removed or changed, so that `stopRefresh` does not abort the resolution.
-    void beginChange() { m_isChanging = true; }
+    void abortOptionalRefresh();
+    /// Called when components were added, removed or changed, so that `abortOptionalRefresh` does not abort the
+    /// resolution.
+    void setResolutionRequired() { m_isResolutionRequired = true; }
     /// The running resolution, or null.
     shared_qobject_ptr<ComponentUpdateTask> getCurrentTask() const { return m_updateTask; }
     /// The error message of the last resolution; empty if it succeeded.
@@ -133,11 +134,11 @@ private:
     /// Reads the file. Returns the error message, or an empty string.
     QString readComponents(QList<ComponentPtr>& components);
     void startResolution(Net::Mode mode);
-    void setUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
+    void replaceUpdateTask(shared_qobject_ptr<ComponentUpdateTask> task);
     void endUpdate(const QString& failure);
 
     /// Saves the list. Returns whether that has succeeded.
-    bool finishEdit();
+    bool saveAfterEdit();
     void moveRow(int from, int to);
     bool deleteFile(const QString& path) const;
     void deleteJarMods(const Component& component) const;
@@ -152,13 +153,13 @@ private:
     QHash<QString, ComponentPtr> m_componentIndex;
     /// The content of the file when it was last read or written. If the list still matches that, it is not saved, so
     /// that changes by others stay.
-    QByteArray m_inFile;
+    QByteArray m_savedData;
     bool m_isFileUnreadable = false; ///< the last attempt to read the file has failed
     bool m_saveScheduled = false;
     QTimer m_saveTimer{this};
     shared_qobject_ptr<ComponentUpdateTask> m_updateTask;
     QString m_lastFailure;
-    bool m_isChanging = false;
+    bool m_isResolutionRequired = false;
     bool m_loaded = false; ///< a list that is not loaded is not saved
     bool m_interactionDisabled;
 };

@@ -70,7 +70,7 @@ void PackProfile::insertComponent(int row, const ComponentPtr& component)
     m_componentIndex.insert(uid, component);
     endInsertRows();
     connect(component.get(), &Component::dataChanged, this, &PackProfile::componentDataChanged);
-    beginChange();
+    setResolutionRequired();
     scheduleSave();
 }
 
@@ -94,14 +94,14 @@ bool PackProfile::remove(int row)
     m_componentIndex.remove(uid);
     endRemoveRows();
     component->disconnect(this);
-    beginChange(); // other components may need this one
-    if (finishEdit() && deleteFile(component->getFilename())) {
+    setResolutionRequired(); // other components may need this one
+    if (saveAfterEdit() && deleteFile(component->getFilename())) {
         deleteJarMods(*component);
         return true;
     }
     qCCritical(instanceProfileC) << m_instance->name() << "| Patch" << uid << "could not be removed";
     insertComponent(row, component);
-    finishEdit();
+    saveAfterEdit();
     return false;
 }
 
@@ -151,7 +151,7 @@ bool PackProfile::customize(int row)
                                      << "could not be customized";
         return false;
     }
-    finishEdit();
+    saveAfterEdit();
     return true;
 }
 
@@ -169,7 +169,7 @@ bool PackProfile::revertToBase(int row)
                                      << "could not be reverted";
         return false;
     }
-    finishEdit();
+    saveAfterEdit();
     return true;
 }
 
@@ -197,7 +197,7 @@ void PackProfile::moveRow(int from, int to)
 }
 
 /// Called after edits that create or delete files. Saves the list at once, so that it matches them even after a crash.
-bool PackProfile::finishEdit()
+bool PackProfile::saveAfterEdit()
 {
     invalidateLaunchProfile();
     scheduleSave();
@@ -218,7 +218,7 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     const QString oldVersion = component->getVersion();
     const QString oldChoice = component->data().version;
     component->setVersion(version);
-    if (component->isCustom() && !(finishEdit() && component->revert())) {
+    if (component->isCustom() && !(saveAfterEdit() && component->revert())) {
         component->setVersion(oldChoice);
         return false;
     }
@@ -226,7 +226,7 @@ bool PackProfile::setComponentVersion(const QString& uid, const QString& version
     if (std::holds_alternative<UpdateActionLatestRecommendedCompatible>(component->getUpdateAction()))
         component->clearUpdateAction(); // the player has chosen a version now
     if (important) {
-        // Otherwise linked components have not followed the last change yet.
+        // If linked components have not followed an earlier change yet, keep the old version of that change.
         if (!std::holds_alternative<UpdateActionImportantChanged>(component->getUpdateAction()))
             component->setUpdateAction(UpdateActionImportantChanged{oldVersion});
         resolve(Net::Mode::Online);
@@ -263,7 +263,7 @@ bool PackProfile::installJars(const QStringList& files, const QString& folder, c
         return installPatch(patch);
     };
     const bool isComplete = std::all_of(files.begin(), files.end(), install);
-    return finishEdit() && isComplete;
+    return saveAfterEdit() && isComplete;
 }
 
 bool PackProfile::installCustomJar(const QString& file)
@@ -277,7 +277,7 @@ bool PackProfile::installCustomJar(const QString& file)
     const QString name = QFileInfo(file).completeBaseName();
     const auto patch = newPatch(coordinate.artifactId(), name + " (custom jar)");
     patch->mainJar = localLibrary(coordinate, name);
-    return installPatch(patch) && finishEdit();
+    return installPatch(patch) && saveAfterEdit();
 }
 
 bool PackProfile::installComponents(const QStringList& files)
@@ -295,14 +295,14 @@ bool PackProfile::installComponents(const QStringList& files)
         }
         appendComponent(makeShared<Component>(this, patch->uid, patch));
     }
-    return finishEdit() && isComplete;
+    return saveAfterEdit() && isComplete;
 }
 
 bool PackProfile::installEmpty(const QString& uid, const QString& name)
 {
     const auto patch = newPatch(uid, name);
     patch->version = "1";
-    return installPatch(patch) && finishEdit();
+    return installPatch(patch) && saveAfterEdit();
 }
 
 bool PackProfile::installPatch(const std::shared_ptr<VersionFile>& patch)

@@ -27,7 +27,7 @@ QStringList describeSystem()
     return lines;
 }
 
-bool reconstructOneByOne(const QString& assetsId, const QString& resourcesFolder)
+bool lockAndReconstructAssets(const QString& assetsId, const QString& resourcesFolder)
 {
     static QMutex mutex; // instances can share the files, and a game must not read an incomplete one
     const QMutexLocker lock(&mutex);
@@ -95,5 +95,5 @@ ReconstructAssets::ReconstructAssets(LaunchTask* parent) : GameStep(parent)
 void ReconstructAssets::executeTask()
 {
     const QString assetsId = m_instance->launchProfile()->getMinecraftAssets()->id;
-    m_reconstruction.setFuture(QtConcurrent::run(reconstructOneByOne, assetsId, m_instance->resourcesDir()));
+    m_reconstruction.setFuture(QtConcurrent::run(lockAndReconstructAssets, assetsId, m_instance->resourcesDir()));
 }

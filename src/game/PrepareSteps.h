@@ -62,7 +62,7 @@ private:
     QFutureWatcher<QStringList> m_system;
 };
 
-/// Copies the assets for old versions of the game, which need them under their own names. Uses a worker thread, as
+/// Copies the assets for old versions of the game, which find them by name, not by digest. Uses a worker thread, as
 /// these are thousands of files the first time.
 class ReconstructAssets : public GameStep
 {

@@ -8,11 +8,11 @@ std::unique_ptr<MinecraftInstance> VanillaCreationTask::createInstance()
 {
     setStatus(tr("Creating instance from version %1").arg(m_version->name()));
 
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     PackProfile* const components = instance->getPackProfile();
     components->setComponentVersion("net.minecraft", m_version->descriptor(), true);
     if (m_loaderVersion)
         components->setComponentVersion(m_loader, m_loaderVersion->descriptor());
     instance->setIconKey(iconKey());
-    return endInstance(std::move(instance));
+    return saveInstance(std::move(instance));
 }

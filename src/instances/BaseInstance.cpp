@@ -101,13 +101,13 @@ std::shared_ptr<Setting> BaseInstance::globalSetting(const QString& id) const
     return m_globalSettings ? m_globalSettings->getSetting(id) : nullptr;
 }
 
-bool BaseInstance::hasItsFolder() const
+bool BaseInstance::isFolderStillPresent() const
 {
     const QFileInfo folder(m_rootDir);
     return folder.isDir() && folder.birthTime() == m_folderBirth;
 }
 
-bool BaseInstance::isOlderThan(const BaseInstance& other) const
+bool BaseInstance::wasCreatedBefore(const BaseInstance& other) const
 {
     return m_folderBirth.isValid() && other.m_folderBirth.isValid() && m_folderBirth < other.m_folderBirth;
 }
@@ -275,7 +275,7 @@ void BaseInstance::setLaunchTask(std::unique_ptr<LaunchTask> task)
     emit launchTaskChanged(m_launchTask.get());
 }
 
-void BaseInstance::adoptLaunch(const BaseInstance& former)
+void BaseInstance::adoptLaunchLog(const BaseInstance& former)
 {
     if (!former.m_launchTask)
         return;
@@ -370,11 +370,11 @@ void BaseInstance::copyManagedPack(BaseInstance& other)
     m_settings->suspendSave();
     for (const QString& id : managedPackSettings)
         m_settings->set(id, other.m_settings->get(id));
-    forgetChosenJava();
+    resetAutomaticJava();
     m_settings->resumeSave();
 }
 
-void BaseInstance::forgetChosenJava()
+void BaseInstance::resetAutomaticJava()
 {
     SettingsObject& own = *settings();
     const bool isAutomatic = m_globalSettings && m_globalSettings->get("AutomaticJavaSwitch").toBool();

@@ -56,9 +56,9 @@ public:
     QString id() const { return m_id; }
     QString instanceRoot() const { return m_rootDir; }
     /// Whether the folder still exists, and was not replaced by another one.
-    bool hasItsFolder() const;
+    bool isFolderStillPresent() const;
     /// Whether the folder was created before the other's; false where the file system does not know.
-    bool isOlderThan(const BaseInstance& other) const;
+    bool wasCreatedBefore(const BaseInstance& other) const;
     /// Stays the same when the folder is renamed.
     QString uuid() const { return m_uuid; }
     void regenerateUuid();
@@ -99,7 +99,7 @@ public:
     /// The latest launch, even after it has ended. Null when there was none.
     LaunchTask* getLaunchTask() const { return m_launchTask.get(); }
     /// Takes over the log and the result of the latest launch from the object that had the former path of the folder.
-    void adoptLaunch(const BaseInstance& former);
+    void adoptLaunchLog(const BaseInstance& former);
     bool lastLaunchFailed() const { return m_lastLaunchFailed; }
     void setLastLaunchFailed(bool failed) override;
     const RuntimeContext& runtimeContext() const { return m_runtimeContext; }
@@ -121,11 +121,11 @@ public:
     QString getManagedPackVersionName() const;
     void setManagedPack(const QString& type, const QString& id, const QString& name, const QString& versionId,
                         const QString& versionName);
-    /// Copies the settings of the modpack, and calls `forgetChosenJava`.
+    /// Copies the settings of the modpack, and calls `resetAutomaticJava`.
     void copyManagedPack(BaseInstance& other);
     /// Resets a Java that the launcher chose automatically, as it was for the old version of the game. The next launch
     /// chooses one again.
-    void forgetChosenJava();
+    void resetAutomaticJava();
 
     /// The ids of the instances whose files this one links to.
     QStringList getLinkedInstances() const;
@@ -143,7 +143,7 @@ public:
 
     virtual void saveNow() = 0;
     /// Called when an update has replaced the files of the instance.
-    virtual void filesReplaced() {}
+    virtual void reloadComponents() {}
     virtual QString gameRoot() const { return m_rootDir; }
     virtual QString modsRoot() const = 0;
     virtual QStringList extraArguments();
@@ -181,7 +181,7 @@ signals:
     void statusChanged(Status from, Status to);
 
 protected:
-    /// Deletes the previous launch later, as one of its signals may have led here.
+    /// Deletes the previous launch later, as one of its signals may have caused this call.
     void setLaunchTask(std::unique_ptr<LaunchTask> task);
 
     /// The ids of each gate, and the global settings that the instance overrides while the gate is on.

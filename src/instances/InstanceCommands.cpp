@@ -119,7 +119,7 @@ void InstanceCommands::remove(INIFile& settings)
         removeCommand(settings, command);
 }
 
-void InstanceCommands::removeUnused(INIFile& settings)
+void InstanceCommands::removeDisabled(INIFile& settings)
 {
     if (settings.value("AutomaticJava").toBool())
         removeAll(settings, {"AutomaticJava", "OverrideJavaLocation", "JavaPath"});

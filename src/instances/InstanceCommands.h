@@ -28,6 +28,6 @@ void remove(INIFile& settings);
 
 /// Removes commands that are switched off, as players would not see them until they take effect. Also removes an
 /// automatically chosen Java, which was on another machine.
-void removeUnused(INIFile& settings);
+void removeDisabled(INIFile& settings);
 
 } // namespace InstanceCommands

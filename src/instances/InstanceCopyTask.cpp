@@ -26,7 +26,7 @@ struct FileWork
     const QString saves; ///< relative to the source
     const QString target;
     const InstanceCopyPrefs prefs;
-    const Filter leftOut; ///< for paths relative to the source
+    const Filter excluded; ///< for paths relative to the source
     const IsAborted isAborted;
     const ReportProgress report;
     qint64 done = 0;
@@ -39,7 +39,7 @@ struct FileWork
     template <typename Operation>
     Operation& prepare(Operation& operation) const
     {
-        return operation.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted);
+        return operation.setLinkedFolderHandling(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted);
     }
 
     /// Reports the progress after each file.
@@ -54,7 +54,7 @@ struct FileWork
 std::error_code FileWork::copyFiles()
 {
     FS::copy copy(source, target);
-    prepare(copy).setFilter(leftOut);
+    prepare(copy).setFilter(excluded);
     copy(true);
     follow(copy, &FS::copy::fileCopied, copy.copiedCount());
     copy();
@@ -64,7 +64,7 @@ std::error_code FileWork::copyFiles()
 std::error_code FileWork::cloneFiles()
 {
     FS::clone clone(source, target);
-    prepare(clone).setFilter(leftOut);
+    prepare(clone).setFilter(excluded);
     if (!clone(true))
         return clone.osError();
     follow(clone, &FS::clone::fileCloned, clone.clonedCount());
@@ -86,7 +86,7 @@ std::error_code FileWork::linkFiles()
     prepare(link)
         .setMaxDepth(isRecursive ? -1 : 0)
         .setUseHardLinks(makesHardLinks(prefs))
-        .setFilter([&](const QString& path) { return leftOut(path) || (copiesSaves && isSave(path)); });
+        .setFilter([&](const QString& path) { return excluded(path) || (copiesSaves && isSave(path)); });
     link(true);
 
     const qint64 total = copy.copiedCount() + link.plannedCount();
@@ -111,12 +111,12 @@ InstanceCopyTask::InstanceCopyTask(BaseInstance* source, const InstanceCopyPrefs
     , m_prefs(prefs)
 {
     source->saveNow(); // the files are copied from the disk
-    QString leftOut = prefs.getSelectedFiltersAsRegex();
+    QString excluded = prefs.getSelectedFiltersAsRegex();
     if (makesLinks(prefs)) // writing to a link would change the source
-        leftOut += leftOut.isEmpty() ? "instance.cfg" : "|instance.cfg";
-    qDebug() << "CopyFilters:" << leftOut;
-    if (!leftOut.isEmpty())
-        m_leftOut = Filters::regexp(QRegularExpression(leftOut, QRegularExpression::CaseInsensitiveOption));
+        excluded += excluded.isEmpty() ? "instance.cfg" : "|instance.cfg";
+    qDebug() << "CopyFilters:" << excluded;
+    if (!excluded.isEmpty())
+        m_excluded = Filters::regexp(QRegularExpression(excluded, QRegularExpression::CaseInsensitiveOption));
 }
 
 void InstanceCopyTask::executeTask()
@@ -125,8 +125,8 @@ void InstanceCopyTask::executeTask()
     setProgress(0, 0); // until the files are counted
     const QString saves = QDir(m_sourceRoot).relativeFilePath(m_sourceGameRoot + "/saves");
     const auto makeFiles = [source = m_sourceRoot, saves, target = stagingFolder(), prefs = m_prefs,
-                            leftOut = m_leftOut](const IsAborted& isAborted, const ReportProgress& report) {
-        FileWork work{source, saves, target, prefs, leftOut, isAborted, report};
+                            excluded = m_excluded](const IsAborted& isAborted, const ReportProgress& report) {
+        FileWork work{source, saves, target, prefs, excluded, isAborted, report};
         const std::error_code error = prefs.isUseCloneEnabled() ? work.cloneFiles()
                                       : makesLinks(prefs)       ? work.linkFiles()
                                                                 : work.copyFiles();
@@ -152,7 +152,7 @@ void InstanceCopyTask::copyFinished()
         return;
     }
     if (m_prefs.isUseSymLinksEnabled())
-        allowLinks();
+        writeAllowedSymlinks();
     emitSucceeded();
 }
 
@@ -179,7 +179,7 @@ bool InstanceCopyTask::writeSettings() const
 }
 
 /// Allows links to the source, as the game only follows links to the folders in this file.
-void InstanceCopyTask::allowLinks() const
+void InstanceCopyTask::writeAllowedSymlinks() const
 {
     const QString path = stagingFolder() + "/allowed_symlinks.txt";
     try {
@@ -189,7 +189,7 @@ void InstanceCopyTask::allowLinks() const
             if (!allowed.endsWith('\n'))
                 allowed += '\n';
         }
-        FS::writeOwn(path, allowed + m_sourceGameRoot.toUtf8() + '\n');
+        FS::writeReplacingLink(path, allowed + m_sourceGameRoot.toUtf8() + '\n');
     } catch (const FS::FileSystemException& error) {
         qCritical() << "Failed to write symlink :" << error.what();
     }

@@ -25,13 +25,13 @@ private:
     void copyFinished();
     void copyAborted();
     bool writeSettings() const;
-    void allowLinks() const;
+    void writeAllowedSymlinks() const;
 
     const QString m_sourceId;
     const QString m_sourceName;
     const QString m_sourceRoot;
     const QString m_sourceGameRoot;
     const InstanceCopyPrefs m_prefs;
-    Filter m_leftOut; ///< for paths relative to the instance folder
+    Filter m_excluded; ///< for paths relative to the instance folder
     std::unique_ptr<WorkerTask<std::error_code>> m_work;
 };

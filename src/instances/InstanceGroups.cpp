@@ -75,7 +75,7 @@ bool InstanceGroups::save(const QSet<QString>& existingIds)
     if (isCollapsed({}))
         root.insert("ungrouped", QJsonObject{{"hidden", true}});
 
-    m_isLoaded = m_isLoaded || FS::keepDamagedFile(m_path);
+    m_isLoaded = m_isLoaded || FS::backUpDamagedFile(m_path);
     if (!m_isLoaded)
         return false;
     try {

@@ -31,17 +31,17 @@ public:
     void setCollapsed(const QString& group, bool collapsed);
 
     QString path() const { return m_path; }
-    /// Reads the file, unless that has already succeeded. On errors, keeps the groups that were set here.
+    /// Reads the file, unless that has already succeeded. On errors, keeps the current groups.
     void load();
     bool isLoaded() const { return m_isLoaded; }
-    /// Writes the groups of the existing instances. Keeps a file that `load` could not read under another name.
+    /// Writes the groups of the existing instances. First backs up a file that `load` could not read.
     bool save(const QSet<QString>& existingIds);
 
 private:
     void readGroup(const QString& name, const QJsonValue& group);
 
     QString m_path;
-    QMap<QString, QString> m_groups; ///< by instance id, which may have no folder any more
+    QMap<QString, QString> m_groups; ///< by instance id; the instance may no longer exist
     QSet<QString> m_collapsed;
     bool m_isLoaded = false; ///< off while the file may contain groups that were not read
 };

@@ -28,7 +28,7 @@ namespace {
 
 constexpr char configName[] = "instance.cfg";
 
-PackKind kindToldBy(const QString& entryName)
+PackKind kindFromEntry(const QString& entryName)
 {
     if (entryName == "modrinth.index.json")
         return PackKind::Modrinth;
@@ -40,7 +40,7 @@ PackKind kindToldBy(const QString& entryName)
 }
 
 /// Returns the name that is used in the log and in the keys of icons.
-QString keyOfPack(PackKind kind)
+QString packKindKey(PackKind kind)
 {
     switch (kind) {
     case PackKind::Native:
@@ -67,36 +67,36 @@ struct ArchivedPack
     bool isReadable = false;
     QString whyUnreadable;
 
-    void see(const QString& entryName)
+    void detectPackFromEntry(const QString& entryName)
     {
-        const PackKind told = kindToldBy(entryName);
-        if (told == PackKind::Unknown)
+        const PackKind found = kindFromEntry(entryName);
+        if (found == PackKind::Unknown)
             return;
         // Only a native instance may be in a folder of the archive.
-        const QString folder = told == PackKind::Native ? entryName.chopped(qsizetype(strlen(configName))) : QString();
+        const QString folder = found == PackKind::Native ? entryName.chopped(qsizetype(strlen(configName))) : QString();
         const qsizetype folderDepth = folder.count('/') - (folder.startsWith("./") ? 1 : 0);
         if (kind == PackKind::Unknown || folderDepth < depth) {
-            kind = told;
+            kind = found;
             prefix = folderDepth > 0 ? folder : QString();
             depth = folderDepth;
         }
     }
-    bool isAtTop() const { return kind != PackKind::Unknown && depth == 0; }
+    bool isAtArchiveRoot() const { return kind != PackKind::Unknown && depth == 0; }
 };
 
 /// Removes links through which files of the game folder could later replace the settings and version files.
-void separateFolders(const QString& instance)
+void removeUnsafeLinks(const QString& instance)
 {
     constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QFileInfo& entry : QDir(instance).entryInfoList(all)) {
         if (entry.isSymLink())
             QFile::remove(entry.filePath());
         else if (entry.isDir())
-            FS::removeStrayLinks(entry.filePath());
+            FS::removeLinksToOutside(entry.filePath());
     }
 }
 
-qsizetype longestLine(const QString& text)
+qsizetype longestLineLength(const QString& text)
 {
     qsizetype longest = 0;
     for (const QStringView line : QStringView(text).tokenize(u'\n'))
@@ -104,15 +104,15 @@ qsizetype longestLine(const QString& text)
     return longest;
 }
 
-/// Returns the length of all values. Of the notes, into which players paste whole logs, only the longest line counts,
-/// as Qt cannot lay out one of 50 MB, or else the number of lines: Qt needs over 100 bytes for each, even if it is
-/// empty.
-qsizetype lengthOf(const INIFile& settings)
+/// Returns the length of all values, to reject settings that are too large. The notes may contain whole logs. They only
+/// count by their longest line, as Qt cannot lay out one of 50 MB, or by their number of lines, as Qt needs over 100
+/// bytes even for an empty one.
+qsizetype totalValueLength(const INIFile& settings)
 {
     qsizetype length = 0;
     for (auto value = settings.begin(); value != settings.end(); ++value) {
         const QString text = value->toString();
-        length += value.key() == "notes" ? std::max(longestLine(text), 4 * text.count('\n')) : text.size();
+        length += value.key() == "notes" ? std::max(longestLineLength(text), 4 * text.count('\n')) : text.size();
     }
     return length;
 }
@@ -122,8 +122,8 @@ ArchivedPack recognize(const QString& archivePath)
     ArchivedPack pack;
     BWRZip::ArchiveReader reader(archivePath);
     const bool isOpened = reader.parse([&pack](BWRZip::ArchiveReader::File* file, bool& stop) {
-        pack.see(file->filename());
-        stop = pack.isAtTop();
+        pack.detectPackFromEntry(file->filename());
+        stop = pack.isAtArchiveRoot();
         return true;
     });
     pack.isReadable = isOpened && !reader.endedEarly();
@@ -170,7 +170,7 @@ PackKind InstanceImportTask::kindOf(const QStringList& entries)
 {
     ArchivedPack pack;
     for (const QString& name : entries)
-        pack.see(name);
+        pack.detectPackFromEntry(name);
     return pack.kind;
 }
 
@@ -211,7 +211,7 @@ void InstanceImportTask::downloadFromUrl()
     const auto job = makeShared<NetJob>(tr("Modpack download"), app->network());
     const auto download = Net::ApiDownload::makeCached(m_sourceUrl, entry);
     if (Hashing::addChecksum(*download, m_hashType, m_hash))
-        entry->refetch(); // the copy of an earlier download may not have been checked
+        entry->markForRefetch(); // the copy of an earlier download may not have been checked
     job->addNetAction(download);
     connect(job.get(), &Task::succeeded, this, &InstanceImportTask::processZipPack);
     connect(download.get(), &Task::progress, this, &InstanceImportTask::setProgress); // the job only counts files
@@ -245,7 +245,7 @@ void InstanceImportTask::processZipPack()
 
 void InstanceImportTask::extract(const QString& prefix)
 {
-    qDebug() << qPrintable(keyOfPack(m_kind) + ':') << true;
+    qDebug() << qPrintable(packKindKey(m_kind) + ':') << true;
 
     setStatus(tr("Extracting modpack"));
     const QString target =
@@ -263,12 +263,12 @@ void InstanceImportTask::extractFinished()
         installPack();
         return;
     }
-    separateFolders(stagingFolder());
+    removeUnsafeLinks(stagingFolder());
     processBellweir();
 }
 
 /// Loads the instance in the staging folder, and resets what belongs only to the exported one. Does not save it.
-std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
+std::unique_ptr<NullInstance> InstanceImportTask::loadAsNewInstance() const
 {
     auto settings = std::make_unique<INISettingsObject>(FS::PathCombine(stagingFolder(), configName));
     settings->suspendSave();
@@ -284,9 +284,9 @@ std::unique_ptr<NullInstance> InstanceImportTask::openInstance() const
 }
 
 /// Asks the player whether the new instance may keep its commands. This task may be deleted meanwhile.
-void InstanceImportTask::settleCommands(INIFile& settings) const
+void InstanceImportTask::confirmCommands(INIFile& settings) const
 {
-    InstanceCommands::removeUnused(settings);
+    InstanceCommands::removeDisabled(settings);
     const QList<InstanceCommand> commands = InstanceCommands::of(settings);
     if (!commands.isEmpty() && !m_trustsCommands &&
         !InstanceQuestions::current().askIfShouldKeepCommands(m_parent, commands))
@@ -296,16 +296,16 @@ void InstanceImportTask::settleCommands(INIFile& settings) const
 void InstanceImportTask::processBellweir()
 {
     const QFileInfo config(FS::PathCombine(stagingFolder(), configName));
-    const bool isLoadable = config.isFile() && config.size() <= INIFile::largestFile;
+    const bool isLoadable = config.isFile() && config.size() <= INIFile::maxFileSize;
     INIFile settings;
     const bool hasSettings = isLoadable && settings.loadFile(config.filePath());
-    if (!isLoadable || lengthOf(settings) > FS::largestRead) {
+    if (!isLoadable || totalValueLength(settings) > FS::maxReadSize) {
         emitFailed(tr("Archive does not contain a recognized modpack type."));
         return;
     }
     if (hasSettings) {
         const QPointer<InstanceImportTask> alive(this);
-        settleCommands(settings);
+        confirmCommands(settings);
         if (!alive)
             return;
         if (AppServices::instance()->isEnding()) { // the question was closed, not answered
@@ -317,7 +317,7 @@ void InstanceImportTask::processBellweir()
             return;
         }
     }
-    const auto instance = openInstance();
+    const auto instance = loadAsNewInstance();
     instance->setName(name());
     if (iconKey() == "default") {
         const QString key = installIcon(stagingFolder(), instance->iconKey());
@@ -349,12 +349,12 @@ void InstanceImportTask::fetchGameFiles()
         logWarning(tr("%1\n\nThe instance has been imported, but its first launch needs the internet.").arg(reason));
         emitSucceeded();
     });
-    showAsThis(m_part.get());
+    forwardTaskState(m_part.get());
     m_part->start();
 }
 
 /// Shows the part's progress as that of this task, with its abort button.
-void InstanceImportTask::showAsThis(Task* part)
+void InstanceImportTask::forwardTaskState(Task* part)
 {
     propagateFromOther(part);
     connect(part, &Task::abortStatusChanged, this, &InstanceImportTask::setAbortable);
@@ -379,7 +379,7 @@ void InstanceImportTask::installPack()
     }
 
     if (m_kind != PackKind::Technic && iconKey() == "default") {
-        const QString key = installIcon(stagingFolder(), QString("%1_%2_Icon").arg(keyOfPack(m_kind), name()));
+        const QString key = installIcon(stagingFolder(), QString("%1_%2_Icon").arg(packKindKey(m_kind), name()));
         if (!key.isEmpty())
             setIconKey(key);
     }
@@ -391,7 +391,7 @@ void InstanceImportTask::installPack()
     installer->setIconKey(iconKey());
     installer->setGroupName(groupName());
     installer->setConfirmsUpdate(confirmsUpdate());
-    showAsThis(installer.get());
+    forwardTaskState(installer.get());
     connect(this, &InstanceTask::committed, installer.get(), &InstanceTask::committed);
     connect(installer.get(), &Task::succeeded, this, [this, task = installer.get()] {
         setOverridesExisting(task->overridesExisting(), task->existingInstanceId());

@@ -33,7 +33,7 @@ struct ExtractedPack
 };
 
 /// Creates an instance from an archive, which is a local file or is downloaded first. Extracts the archive, and runs
-/// the installer for its kind of modpack. A native instance only lacks the files that its game downloads; if that
+/// the installer for its kind of modpack. For a native instance, only downloads the game's files. If that download
 /// fails, the import succeeds with a warning.
 class InstanceImportTask : public InstanceTask
 {
@@ -58,7 +58,7 @@ public:
                        const QString& existingInstanceId = {});
 
     /// Keeps the pack's commands without asking. For the community's own pack, which is as trusted as the launcher.
-    void trustCommands() { m_trustsCommands = true; }
+    void setCommandsTrusted() { m_trustsCommands = true; }
 
     /// `Unknown` until the archive was downloaded and recognised.
     PackKind kind() const { return m_kind; }
@@ -80,14 +80,14 @@ private:
     /// Extracts the entries below `prefix`.
     void extract(const QString& prefix);
     void processBellweir();
-    void settleCommands(INIFile& settings) const;
+    void confirmCommands(INIFile& settings) const;
     void failToSaveSettings();
     void fetchGameFiles();
     void installPack();
-    std::unique_ptr<NullInstance> openInstance() const;
+    std::unique_ptr<NullInstance> loadAsNewInstance() const;
     /// If the part fails, `problem` comes before its error message.
     void runPart(const Task::Ptr& part, const QString& problem = {});
-    void showAsThis(Task* part);
+    void forwardTaskState(Task* part);
 
     const QUrl m_sourceUrl;
     const bool m_trustedSource;

@@ -87,7 +87,7 @@ public:
     bool isStagedHere(const QString& stagingFolder) const { return QFileInfo(stagingFolder).path() == stagingArea(); }
     /// Saves the instance that is to be updated, and returns its folder, or an empty path when that is missing. Called
     /// before `InstanceUpdate::place`.
-    QString prepareUpdate(const QString& stagingFolder, const InstanceTask& task);
+    QString saveExistingInstance(const QString& stagingFolder, const InstanceTask& task);
     /// Puts a new instance into the list, or finishes an update whose files are in place.
     bool commitStagedInstance(const QString& stagingFolder, const InstanceName& name, QString group,
                               const InstanceTask& task);
@@ -115,7 +115,7 @@ signals:
     void instancesChanged();
     /// Emitted when a task has created or updated the instance.
     void instanceCommitted(QString id);
-    /// Emitted for an instance that the player has waited for.
+    /// Asks the views to select a new or updated instance. Not emitted for tasks in the background.
     void instanceSelectRequest(QString id);
 
 public slots:
@@ -142,33 +142,33 @@ private:
         QList<TrashedShortcut> shortcuts;
     };
 
-    void enterFolder();
+    void resetFolderState();
     /// Whether the instances folder exists, and was not replaced since the last reload.
-    bool isFolderThere() const;
-    void followFolder();
-    void forgetOwnWrites();
+    bool isFolderStillPresent() const;
+    void syncWithFolder();
+    void ignoreOwnWrites();
     QStringList findInstances();
     QStringList discoverInstances();
     bool hasUnknownChanges();
     std::unique_ptr<BaseInstance> loadInstance(const QString& id);
-    void separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
+    void assignUuidsToCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances);
     bool isOriginal(const BaseInstance& instance, const BaseInstance& other) const;
     void appendInstances(std::vector<std::unique_ptr<BaseInstance>> instances);
-    void removeInstances(QList<int> rows);
+    void removeFromList(QList<int> rows);
     int rowOf(const BaseInstance* instance) const;
     bool isListed(const QModelIndex& index) const;
 
     QString stagingArea() const;
-    QString freeStagingPath() const;
+    QString unusedStagingPath() const;
     QString folderToUpdate(const QString& stagingFolder, const InstanceTask& task) const;
-    bool moveIn(const QString& stagingFolder, const QString& id, const QString& group);
+    bool moveFromStaging(const QString& stagingFolder, const QString& id, const QString& group);
     bool finishUpdate(const QString& stagingFolder, const QString& id);
     /// Deletes staging folders of killed launchers, after finishing or undoing their updates.
     void tidyStagingArea() const;
 
     static bool restoreShortcuts(const TrashRecord& record, const QString& formerRootPath);
 
-    void membersMoved(const QSet<QString>& ids);
+    void commitGroupChange(const QSet<QString>& ids);
 
     SettingsObject* const m_globalSettings;
     const InstanceFactory m_makeGameInstance;
@@ -177,10 +177,10 @@ private:
     QString m_identity; ///< identifies the folder; empty while that is missing
     InstanceGroups m_groups;
     FolderWatch m_watch;
-    QTimer m_returnTimer;   ///< looks for the folder while it is missing
-    FolderWatch m_arrivals; ///< watches folders without settings, as their files may still arrive
-    QTimer m_arrivalTimer;  ///< looks again for settings that are still being written
-    int m_watchLevel = 1;   ///< reloads are only allowed at 1
+    QTimer m_folderRetryTimer;           ///< looks for the folder while it is missing
+    FolderWatch m_incompleteFolderWatch; ///< watches folders without settings, as their files may still arrive
+    QTimer m_settingsRetryTimer;         ///< looks again for settings that are still being written
+    int m_watchLevel = 1;                ///< reloads are only allowed at 1
     bool m_dirty = false;
     bool m_isLoading = false;
 

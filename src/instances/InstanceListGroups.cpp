@@ -20,22 +20,22 @@ void InstanceList::setInstanceGroup(const QString& id, const QString& group)
     if (m_groups.groupOf(instance->id()) == group)
         return;
     m_groups.setGroup(instance->id(), group);
-    membersMoved({instance->id()});
+    commitGroupChange({instance->id()});
 }
 
 void InstanceList::deleteGroup(const QString& name)
 {
     qDebug() << "Delete group" << name;
-    membersMoved(m_groups.dissolve(name));
+    commitGroupChange(m_groups.dissolve(name));
 }
 
 void InstanceList::renameGroup(const QString& from, const QString& to)
 {
     qDebug() << "Rename group" << from << "to" << to;
-    membersMoved(m_groups.rename(from, to));
+    commitGroupChange(m_groups.rename(from, to));
 }
 
-void InstanceList::membersMoved(const QSet<QString>& ids)
+void InstanceList::commitGroupChange(const QSet<QString>& ids)
 {
     if (ids.isEmpty())
         return;
@@ -69,9 +69,9 @@ void InstanceList::saveGroupList()
         return;
     }
     // Saving would recreate a missing folder, or overwrite the groups of another one in its place.
-    if (!isFolderThere())
+    if (!isFolderStillPresent())
         return;
     if (!m_groups.save(m_discoveredIds))
         UnsavedFiles::report(this, m_groups.path(), [this] { saveGroupList(); });
-    forgetOwnWrites();
+    ignoreOwnWrites();
 }

@@ -22,7 +22,7 @@ using namespace std::chrono_literals;
 namespace {
 
 /// Returns the canonical path of a folder, which is created if it is missing. Empty on errors.
-QString existingFolder(const QString& path)
+QString ensureFolder(const QString& path)
 {
     if (!QFileInfo::exists(path))
         QDir().mkpath(path);
@@ -50,14 +50,14 @@ bool isOutOfReach(const QString& folder)
 
 /// Whether another program has just created the file, and not written it yet. Loading the instance now would write
 /// default settings.
-bool isArriving(const QFileInfo& file)
+bool isBeingWritten(const QFileInfo& file)
 {
     return file.size() == 0 && file.lastModified().secsTo(QDateTime::currentDateTime()) < 2;
 }
 
 /// Reads the settings of all instances on many threads, so that the system has them cached. On a slow disk, reading
 /// them one by one takes longer than all the rest of the start.
-void readSettingsAhead(const QString& instancesFolder)
+void prefetchSettings(const QString& instancesFolder)
 {
     const auto read = [](const QString& path) {
         QFile file(path);
@@ -80,7 +80,7 @@ void readSettingsAhead(const QString& instancesFolder)
     QtConcurrent::blockingMap(&threads, files, read);
 }
 
-/// Whether the copy can have its own settings. False when links lead to the same file, or a backup is write-protected.
+/// Whether the copy can have its own settings. False if links lead to the same file, or the copy is read-only.
 bool canGetOwnSettings(const BaseInstance& copy, const BaseInstance& original)
 {
     const auto settingsOf = [](const BaseInstance& instance) {
@@ -103,24 +103,24 @@ InstanceList::InstanceList(SettingsObject* globalSettings, const QString& instan
     QDir().mkpath(m_path);
     connect(this, &InstanceList::instancesChanged, this, &InstanceList::providerUpdated);
     connect(&m_watch, &FolderWatch::changed, this, &InstanceList::instancesChanged);
-    connect(&m_returnTimer, &QTimer::timeout, this, [this] {
+    connect(&m_folderRetryTimer, &QTimer::timeout, this, [this] {
         if (QFileInfo::exists(m_path))
             emit instancesChanged();
     });
-    m_arrivalTimer.setSingleShot(true);
-    connect(&m_arrivalTimer, &QTimer::timeout, this, &InstanceList::instancesChanged);
-    connect(&m_arrivals, &FolderWatch::changed, this, [this] {
+    m_settingsRetryTimer.setSingleShot(true);
+    connect(&m_settingsRetryTimer, &QTimer::timeout, this, &InstanceList::instancesChanged);
+    connect(&m_incompleteFolderWatch, &FolderWatch::changed, this, [this] {
         if (hasUnknownChanges())
             emit instancesChanged();
     });
     m_watch.start({m_path});
-    enterFolder();
+    resetFolderState();
 }
 
 InstanceList::~InstanceList() = default;
 
 /// Keeps the watch from reporting the list's own changes. Checks for changes by others itself.
-void InstanceList::forgetOwnWrites()
+void InstanceList::ignoreOwnWrites()
 {
     m_watch.forgetChanges();
     if (hasUnknownChanges())
@@ -141,8 +141,8 @@ QStringList InstanceList::findInstances()
                 unfinished += path;
             continue;
         }
-        if (isArriving(settings) && !m_discoveredIds.contains(folders.fileName())) {
-            m_arrivalTimer.start(1s);
+        if (isBeingWritten(settings) && !m_discoveredIds.contains(folders.fileName())) {
+            m_settingsRetryTimer.start(1s);
             continue;
         }
         const QFileInfo folder = folders.fileInfo();
@@ -153,8 +153,8 @@ QStringList InstanceList::findInstances()
         ids += folders.fileName();
     }
     if (!unfinished.isEmpty())
-        m_arrivals.start({});
-    m_arrivals.watchInside(unfinished);
+        m_incompleteFolderWatch.start({});
+    m_incompleteFolderWatch.watchSubfolders(unfinished);
     return ids;
 }
 
@@ -183,24 +183,24 @@ int InstanceList::loadList()
     m_isLoading = true;
     while (m_dirty) {
         m_dirty = false;
-        followFolder();
+        syncWithFolder();
     }
     m_isLoading = false;
     return 0;
 }
 
-void InstanceList::followFolder()
+void InstanceList::syncWithFolder()
 {
     if (isOutOfReach(m_path)) {
-        m_returnTimer.start(2s); // keep the instances until then, as some may be running
+        m_folderRetryTimer.start(2s); // keep the instances until then, as some may be running
         return;
     }
     if (identityOf(m_path) != m_identity)
-        enterFolder();
+        resetFolderState();
     else if (!m_identity.isEmpty())
-        m_returnTimer.stop();
+        m_folderRetryTimer.stop();
     if (!m_instancesProbed)
-        readSettingsAhead(m_folder);
+        prefetchSettings(m_folder);
     QHash<QString, int> rows;
     for (int row = 0; row < count(); ++row) {
         const QString id = at(row)->id();
@@ -212,7 +212,7 @@ void InstanceList::followFolder()
     QStringList newIds;
     for (const QString& id : discoverInstances()) {
         const int row = rows.value(id, -1);
-        if (row >= 0 && at(row)->instanceRoot() == FS::PathCombine(m_folder, id) && at(row)->hasItsFolder()) {
+        if (row >= 0 && at(row)->instanceRoot() == FS::PathCombine(m_folder, id) && at(row)->isFolderStillPresent()) {
             qInfo() << "Should keep and soft-reload" << id;
             rows.remove(id);
         } else {
@@ -224,14 +224,14 @@ void InstanceList::followFolder()
     for (const QString& id : newIds) {
         const auto& instance = newInstances.emplace_back(loadInstance(id));
         const BaseInstance* former = getInstanceById(instance->uuid());
-        if (former && !former->hasItsFolder()) // the folder was renamed
-            instance->adoptLaunch(*former);
+        if (former && !former->isFolderStillPresent()) // the folder was renamed
+            instance->adoptLaunchLog(*former);
     }
 
-    removeInstances(rows.values());
+    removeFromList(rows.values());
     if (newInstances.empty())
         return;
-    separateCopies(newInstances); // after the removal of instances whose folders were renamed
+    assignUuidsToCopies(newInstances); // after the removal of instances whose folders were renamed
     appendInstances(std::move(newInstances));
 }
 
@@ -256,7 +256,7 @@ std::unique_ptr<BaseInstance> InstanceList::loadInstance(const QString& id)
 }
 
 /// Gives manually copied folders a new uuid. The original keeps the old one, and the shortcuts.
-void InstanceList::separateCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances)
+void InstanceList::assignUuidsToCopies(const std::vector<std::unique_ptr<BaseInstance>>& newInstances)
 {
     QHash<QString, BaseInstance*> originals;
     for (const auto* instances : {&std::as_const(m_instances), &newInstances}) {
@@ -281,8 +281,8 @@ bool InstanceList::isOriginal(const BaseInstance& instance, const BaseInstance& 
     const QString officialPack = m_globalSettings->get("TarnwickInstanceId").toString();
     if (instance.id() == officialPack || other.id() == officialPack)
         return instance.id() == officialPack;
-    if (instance.isOlderThan(other) || other.isOlderThan(instance))
-        return instance.isOlderThan(other);
+    if (instance.wasCreatedBefore(other) || other.wasCreatedBefore(instance))
+        return instance.wasCreatedBefore(other);
     return other.id().startsWith(instance.id());
 }
 
@@ -298,7 +298,7 @@ void InstanceList::appendInstances(std::vector<std::unique_ptr<BaseInstance>> in
 }
 
 /// Removes adjacent rows together, the last ones first, so that the other row numbers stay valid.
-void InstanceList::removeInstances(QList<int> rows)
+void InstanceList::removeFromList(QList<int> rows)
 {
     std::sort(rows.begin(), rows.end(), std::greater());
     for (const int row : rows)
@@ -323,22 +323,22 @@ void InstanceList::removeInstances(QList<int> rows)
 }
 
 /// Starts to use the folder at `m_path`, which players may remove, restore or replace.
-void InstanceList::enterFolder()
+void InstanceList::resetFolderState()
 {
     m_identity = identityOf(m_path);
     if (m_identity.isEmpty()) {
         qWarning() << "The instances folder has gone:" << m_folder;
-        m_returnTimer.start(2s);
+        m_folderRetryTimer.start(2s);
     } else {
-        m_returnTimer.stop();
+        m_folderRetryTimer.stop();
         m_folder = QFileInfo(m_path).canonicalFilePath();
         tidyStagingArea();
     }
-    m_groups = InstanceGroups(m_folder); // read again by `followFolder`
+    m_groups = InstanceGroups(m_folder); // read again by `syncWithFolder`
     m_instancesProbed = false;
 }
 
-bool InstanceList::isFolderThere() const
+bool InstanceList::isFolderStillPresent() const
 {
     return !m_identity.isEmpty() && identityOf(m_path) == m_identity;
 }
@@ -363,7 +363,7 @@ void InstanceList::resumeWatch()
 
 bool InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
 {
-    const QString folder = existingFolder(value.toString());
+    const QString folder = ensureFolder(value.toString());
     if (folder.isEmpty()) {
         qWarning() << "Keeping the instances folder, as" << value.toString() << "cannot be used";
         return false;
@@ -378,7 +378,7 @@ bool InstanceList::on_InstFolderChanged(const Setting&, QVariant value)
     m_watch.stop();
     m_watch.start({m_path});
     if (isAnother) {
-        enterFolder();
+        resetFolderState();
         emit instancesChanged();
     }
     return true;

@@ -16,11 +16,11 @@ namespace {
 
 /// Merges the settings of an updated instance: the player's, with the name and modpack of the new version. Writes them
 /// to the staged file, so that they are replaced together with all other files, and a failed attempt can be repeated.
-bool joinSettings(const QString& staged, const QString& existing)
+bool mergeIntoStagedSettings(const QString& staged, const QString& existing)
 {
     INIFile settings;
     if (!settings.loadFile(existing)) // missing or damaged
-        return FS::keepDamagedFile(existing);
+        return FS::backUpDamagedFile(existing);
     INIFile next;
     next.loadFile(staged);
     for (const QString& id : BaseInstance::managedPackSettings + QStringList("name")) {
@@ -50,7 +50,7 @@ void InstanceList::tidyStagingArea() const
     constexpr auto folders = QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks;
     for (const QFileInfo& folder : area.entryInfoList(folders)) {
         const StagingLock lock(folder.filePath());
-        if (!lock.isHeldElsewhere() && InstanceUpdate::settle(folder.filePath()))
+        if (!lock.isHeldElsewhere() && InstanceUpdate::cleanUpOrRestore(folder.filePath()))
             FS::deleteInBackground(folder.filePath());
     }
 }
@@ -62,12 +62,12 @@ std::unique_ptr<Task> InstanceList::wrapInstanceTask(std::unique_ptr<InstanceTas
 
 QString InstanceList::getStagedInstancePath()
 {
-    const QString path = freeStagingPath();
+    const QString path = unusedStagingPath();
     return !path.isEmpty() && QDir().mkdir(path) ? path : QString();
 }
 
 /// An unused path for a staging folder. Empty when there is no staging area.
-QString InstanceList::freeStagingPath() const
+QString InstanceList::unusedStagingPath() const
 {
     if (!QFileInfo::exists(m_folder) || !FS::ensureFolderPathExists(stagingArea()))
         return {};
@@ -79,7 +79,7 @@ QString InstanceList::freeStagingPath() const
     return {};
 }
 
-QString InstanceList::prepareUpdate(const QString& stagingFolder, const InstanceTask& task)
+QString InstanceList::saveExistingInstance(const QString& stagingFolder, const InstanceTask& task)
 {
     const QString folder = folderToUpdate(stagingFolder, task);
     BaseInstance* const existing = getInstanceById(task.existingInstanceId());
@@ -108,18 +108,18 @@ bool InstanceList::commitStagedInstance(const QString& stagingFolder, const Inst
         return false;
     }
 
-    if (!(overrides ? finishUpdate(stagingFolder, id) : moveIn(stagingFolder, id, group)))
+    if (!(overrides ? finishUpdate(stagingFolder, id) : moveFromStaging(stagingFolder, id, group)))
         return false;
     m_discoveredIds.insert(id);
     emit instancesChanged();
     emit instanceCommitted(id);
-    if (!task.isInBackground())
+    if (!task.keepsSelection())
         emit instanceSelectRequest(id);
     saveGroupList();
     return true;
 }
 
-bool InstanceList::moveIn(const QString& stagingFolder, const QString& id, const QString& group)
+bool InstanceList::moveFromStaging(const QString& stagingFolder, const QString& id, const QString& group)
 {
     const QString destination = FS::PathCombine(m_folder, id);
     if (!FS::move(stagingFolder, destination)) {
@@ -136,7 +136,7 @@ bool InstanceList::finishUpdate(const QString& stagingFolder, const QString& id)
     const QString destination = FS::PathCombine(m_folder, id);
     const QString config = FS::PathCombine(stagingFolder, "instance.cfg");
     NullInstance next(m_globalSettings, std::make_unique<INISettingsObject>(config), stagingFolder);
-    if (!joinSettings(config, FS::PathCombine(destination, "instance.cfg")) ||
+    if (!mergeIntoStagedSettings(config, FS::PathCombine(destination, "instance.cfg")) ||
         !InstanceUpdate::finish(stagingFolder, destination)) {
         qWarning() << "Failed to override" << stagingFolder << "to" << destination;
         return false;
@@ -150,7 +150,7 @@ bool InstanceList::finishUpdate(const QString& stagingFolder, const QString& id)
         for (const auto& instance : m_instances) {
             const QStringList used = instance->getLinkedInstances() + QStringList(instance->id());
             if (std::ranges::any_of(used, [&](const QString& other) { return changed.contains(other); }))
-                instance->filesReplaced();
+                instance->reloadComponents();
         }
     }
     return true;

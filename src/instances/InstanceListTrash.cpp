@@ -37,14 +37,14 @@ bool deleteShortcut(const ShortcutData& shortcut, const QString& id)
 
 /// Renames the folder before deleting it: if that fails, the instance is still complete. A later start deletes what is
 /// left in the staging area. Works on a full disk.
-bool deleteAtOnce(const QString& root, const QString& stagingPath)
+bool deleteInstanceFolder(const QString& path, const QString& stagingPath)
 {
     if (stagingPath.isEmpty())
         return false;
-    const QFileInfo folder(root);
+    const QFileInfo folder(path);
     if (!folder.isSymLink()) // a write-protected folder cannot be moved
-        QFile::setPermissions(root, folder.permissions() | QFile::WriteOwner);
-    if (!QDir().rename(root, stagingPath))
+        QFile::setPermissions(path, folder.permissions() | QFile::WriteOwner);
+    if (!QDir().rename(path, stagingPath))
         return false;
     FS::deleteInBackground(stagingPath);
     return true;
@@ -129,7 +129,7 @@ bool InstanceList::restoreShortcuts(const TrashRecord& record, const QString& fo
             restoredAll = false;
         } else {
             qDebug() << "Moving shortcut from" << trashPath << "back to" << shortcut.filePath;
-            FS::moveShortcutIcon(shortcut.filePath, formerRootPath, record.rootPath);
+            FS::updateShortcutIconPath(shortcut.filePath, formerRootPath, record.rootPath);
         }
     }
     return restoredAll;
@@ -145,7 +145,7 @@ bool InstanceList::deleteInstance(const QString& id)
 
     const QString folderName = instance->id();
     qDebug() << "Will delete instance" << folderName;
-    if (!deleteAtOnce(instance->instanceRoot(), freeStagingPath())) {
+    if (!deleteInstanceFolder(instance->instanceRoot(), unusedStagingPath())) {
         qWarning() << "Deletion of instance" << folderName << "has not been completely successful...";
         return false;
     }

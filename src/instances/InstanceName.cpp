@@ -6,7 +6,7 @@
 namespace {
 
 /// Matches a version that is neither part of a longer word or number, nor followed by a suffix, as in "1-beta".
-QRegularExpression wordOf(const QString& version)
+QRegularExpression versionPattern(const QString& version)
 {
     return QRegularExpression(R"((?<![\pL\pN]|\pN\.)[vV]?\K)" + QRegularExpression::escape(version) +
                               R"((?![\pL\pN]|\.\pN|-(?i:alpha|beta|pre|rc|snapshot)))");
@@ -14,12 +14,12 @@ QRegularExpression wordOf(const QString& version)
 
 } // namespace
 
-bool InstanceName::holdsVersion(const QString& name, const QString& version)
+bool InstanceName::containsVersion(const QString& name, const QString& version)
 {
-    return !version.isEmpty() && name.contains(wordOf(version));
+    return !version.isEmpty() && name.contains(versionPattern(version));
 }
 
 QString InstanceName::withNextVersion(const QString& name, const QString& version, const QString& next)
 {
-    return version.isEmpty() || next.isEmpty() ? name : QString(name).replace(wordOf(version), next);
+    return version.isEmpty() || next.isEmpty() ? name : QString(name).replace(versionPattern(version), next);
 }

@@ -5,7 +5,7 @@
 
 #include <utility>
 
-/// The name of a new instance: what its source suggests, unless the player typed another.
+/// The name of a new instance: the name of its source, unless the player typed another.
 class InstanceName
 {
 public:
@@ -30,7 +30,7 @@ public:
     void setModifiedName(const QString& name) { m_modifiedName = name; }
 
     /// Whether a name contains the version of a pack as a separate word: "1" is in "Pack v1 (1.20.1)", not in "1.20.1".
-    static bool holdsVersion(const QString& name, const QString& version);
+    static bool containsVersion(const QString& name, const QString& version);
     /// Replaces the version in a name. Returns the name unchanged when one of the versions is unknown.
     static QString withNextVersion(const QString& name, const QString& version, const QString& next);
 

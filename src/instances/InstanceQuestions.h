@@ -26,8 +26,8 @@ public:
 
     /// Asked when the name of an updated instance contains the old version of its pack.
     virtual NameAnswer askForChangingInstanceName(QWidget* parent, const QString& oldName, const QString& newName);
-    /// Asked when there are instances of the same pack. `versionText` follows the word "modpack" and names the one that
-    /// would be updated: ": "Trails" (version 1.2)".
+    /// Asked when there are instances of the same pack. `versionText` names the instance to update. The question has it
+    /// after the word "modpack", so it begins with a colon: `: "Trails" (version 1.2)`.
     virtual UpdateAnswer askIfShouldUpdate(QWidget* parent, const QString& versionText);
     /// Asked when the pack of an instance is updated during its game.
     virtual bool askIfShouldUpdateWhileRunning(QWidget* parent);
@@ -41,6 +41,6 @@ public:
     virtual bool askIfShouldLaunchWithLittleMemory(bool critical);
     /// Asked when mods or packs are enabled or disabled while the game runs.
     virtual bool askIfShouldToggleWhileRunning();
-    /// Asked when mods are enabled or disabled, with the numbers of those that they need, or that need them.
+    /// Asked when the player enables mods that need `toEnable` others, or disables mods that `toDisable` others need.
     virtual RelatedModsAnswer askForRelatedMods(int toEnable, int toDisable);
 };

@@ -32,9 +32,9 @@ InstanceStaging::~InstanceStaging()
         return;
     m_work.reset();
     m_threads.waitForDone();
-    const bool isSettled = InstanceUpdate::settle(m_stagingFolder);
+    const bool isCleanedUp = InstanceUpdate::cleanUpOrRestore(m_stagingFolder);
     m_child.reset(); // only now, as the child keeps players from launching half an update
-    if (!isSettled)
+    if (!isCleanedUp)
         return;
     // The child's own tasks write into the folder until the event loop deletes them. `last` is deleted after them.
     // Files that a worker thread writes even later are removed by `tidyStagingArea` at the next start.
@@ -71,21 +71,21 @@ void InstanceStaging::childSucceeded()
 {
     setAbortable(false); // the child has ended
     if (m_child->overridesExisting())
-        placeUpdate();
+        installUpdate();
     else if (m_list->isStagedHere(m_stagingFolder))
-        endAttempt(commit());
+        finishCommitAttempt(commit());
     else
-        followInstances();
+        moveStagingAndCommit();
 }
 
-void InstanceStaging::placeUpdate()
+void InstanceStaging::installUpdate()
 {
-    const QString root = m_list->prepareUpdate(m_stagingFolder, *m_child);
+    const QString root = m_list->saveExistingInstance(m_stagingFolder, *m_child);
     if (root.isEmpty()) {
-        endAttempt(false);
+        finishCommitAttempt(false);
         return;
     }
-    showWork(tr("Putting the new version in place..."));
+    resetProgress(tr("Putting the new version in place..."));
     const auto place = [folder = m_stagingFolder, root,
                         obsolete = m_child->obsoleteFiles()](const IsAborted& isAborted, const ReportProgress& report) {
         return InstanceUpdate::place(folder, root, obsolete, isAborted, report);
@@ -98,7 +98,7 @@ void InstanceStaging::placeUpdate()
     connect(placing.get(), &Task::succeeded, this, [this, placing = placing.get()] {
         const auto [isPlaced, blocker] = placing->result();
         if (blocker.isEmpty())
-            settleUpdate(isPlaced && commit());
+            finalizeUpdate(isPlaced && commit());
         else
             childFailed(tr("Something that did not come with the pack is in the way of its new version:\n%1\n\n"
                            "Please move or rename it, then update again.")
@@ -109,26 +109,26 @@ void InstanceStaging::placeUpdate()
 }
 
 /// Deletes the old version, or restores it if the update failed.
-void InstanceStaging::settleUpdate(bool isCommitted)
+void InstanceStaging::finalizeUpdate(bool isCommitted)
 {
-    const auto settle = [folder = m_stagingFolder, isCommitted] {
-        // Delete the staging folder at once: the instance's files are hard links to it, and would count as shared.
-        return InstanceUpdate::settle(folder) && isCommitted && FS::deletePath(folder);
+    const auto cleanUp = [folder = m_stagingFolder, isCommitted] {
+        // Delete the staging folder now. Its files are hard links to the instance's, which would count as shared.
+        return InstanceUpdate::cleanUpOrRestore(folder) && isCommitted && FS::deletePath(folder);
     };
-    m_work = makeShared<WorkerTask<bool>>(settle, &m_threads);
-    connect(m_work.get(), &Task::succeeded, this, [this, isCommitted] { endAttempt(isCommitted); });
+    m_work = makeShared<WorkerTask<bool>>(cleanUp, &m_threads);
+    connect(m_work.get(), &Task::succeeded, this, [this, isCommitted] { finishCommitAttempt(isCommitted); });
     m_work->start();
 }
 
 /// Moves the staging folder after the player has changed the instances folder. Slow if that is on another disk.
-void InstanceStaging::followInstances()
+void InstanceStaging::moveStagingAndCommit()
 {
     const QString folder = m_list->getStagedInstancePath();
     if (folder.isEmpty()) {
-        endAttempt(false);
+        finishCommitAttempt(false);
         return;
     }
-    showWork(tr("Moving the instance to the new folder..."));
+    resetProgress(tr("Moving the instance to the new folder..."));
     const auto move = [from = m_stagingFolder, folder, lock = std::make_shared<StagingLock>(folder)] {
         return FS::move(from, folder);
     };
@@ -136,14 +136,14 @@ void InstanceStaging::followInstances()
     connect(moving.get(), &Task::succeeded, this, [this, folder, moving = moving.get()] {
         if (moving->result())
             m_stagingFolder = folder;
-        endAttempt(moving->result() && commit());
+        finishCommitAttempt(moving->result() && commit());
     });
     m_work = moving;
     moving->start();
 }
 
 /// Replaces the status and progress of the child.
-void InstanceStaging::showWork(const QString& status)
+void InstanceStaging::resetProgress(const QString& status)
 {
     setStatus(status);
     setDetails({});
@@ -155,7 +155,7 @@ bool InstanceStaging::commit()
     return m_list->commitStagedInstance(m_stagingFolder, *m_child, m_child->groupName(), *m_child);
 }
 
-void InstanceStaging::endAttempt(bool isCommitted)
+void InstanceStaging::finishCommitAttempt(bool isCommitted)
 {
     const quint32 sleepTime = m_backoff.next();
     if (isCommitted) {

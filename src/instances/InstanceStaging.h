@@ -60,12 +60,12 @@ private slots:
     void childAborted();
 
 private:
-    void placeUpdate();
-    void settleUpdate(bool isCommitted);
-    void followInstances();
-    void showWork(const QString& status);
+    void installUpdate();
+    void finalizeUpdate(bool isCommitted);
+    void moveStagingAndCommit();
+    void resetProgress(const QString& status);
     bool commit();
-    void endAttempt(bool isCommitted);
+    void finishCommitAttempt(bool isCommitted);
 
     static constexpr quint32 s_minimumBackoff = 1;
     static constexpr quint32 s_maximumBackoff = 16;

@@ -28,8 +28,8 @@ public:
     void setGroupName(const QString& group) { m_group = group; }
 
     /// Whether the player does something else meanwhile, so that the new instance is not selected.
-    bool isInBackground() const { return m_isInBackground; }
-    void setInBackground(bool inBackground) { m_isInBackground = inBackground; }
+    bool keepsSelection() const { return m_keepsSelection; }
+    void setKeepsSelection(bool keepsSelection) { m_keepsSelection = keepsSelection; }
 
     /// Whether the result replaces an existing instance, instead of becoming a new one.
     bool overridesExisting() const { return m_overridesExisting; }
@@ -43,8 +43,8 @@ public:
     void setConfirmsUpdate(bool confirm) { m_confirmsUpdate = confirm; }
 
 signals:
-    /// Emitted when the instance is in its final place, which can still fail after `succeeded`. Files from which it was
-    /// made may only be deleted now.
+    /// Emitted when the instance is in its final place. Moving it there can still fail after `succeeded`, so its source
+    /// files may only be deleted now.
     void committed();
 
 protected:
@@ -62,7 +62,7 @@ private:
     QString m_stagingFolder;
     bool m_overridesExisting = false;
     bool m_confirmsUpdate = true;
-    bool m_isInBackground = false;
+    bool m_keepsSelection = false;
     QString m_existingInstanceId;
     QStringList m_obsoleteFiles;
 };

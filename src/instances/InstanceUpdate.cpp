@@ -25,7 +25,7 @@ struct UpdatedFiles
     QStringList added;
 
     QString path(const QString& file) const { return root.filePath(file); }
-    /// The path of the file itself: behind a link to a shared file, which an update writes to. It replaces other links.
+    /// The path that an update writes to. For a link to a shared file, this is the target. Other links are moved first.
     QString target(const QString& file) const
     {
         const QFileInfo entry(path(file));
@@ -35,14 +35,14 @@ struct UpdatedFiles
     QString aside(const QString& path) const { return path + ".before-" + QFileInfo(stagingFolder).fileName(); }
 };
 
-/// The record of an unfinished update. While this file exists, `settle` restores the old version.
-QString recordOfUpdate(const QString& stagingFolder)
+/// The record of an unfinished update. While this file exists, `cleanUpOrRestore` restores the old version.
+QString pathOfUpdateRecord(const QString& stagingFolder)
 {
     return stagingFolder + ".update";
 }
 
 /// The record of a finished update. This file exists until the old files are deleted.
-QString recordOfCleanup(const QString& stagingFolder)
+QString pathOfCleanupRecord(const QString& stagingFolder)
 {
     return stagingFolder + ".cleanup";
 }
@@ -50,21 +50,21 @@ QString recordOfCleanup(const QString& stagingFolder)
 bool isThere(const QString& path)
 {
     std::error_code ignored;
-    return fs::exists(fs::symlink_status(FS::nativePath(path), ignored));
+    return fs::exists(fs::symlink_status(FS::toFilesystemPath(path), ignored));
 }
 
-bool isFolder(const QString& path)
+bool isRealFolder(const QString& path)
 {
     const QFileInfo entry(path);
     return entry.isDir() && !entry.isSymLink();
 }
 
 /// Whether the folder contains only obsolete files, so that it can be replaced.
-bool givesWay(const QString& folder, const QDir& root, const QSet<QString>& obsolete)
+bool hasOnlyObsoleteFiles(const QString& folder, const QDir& root, const QSet<QString>& obsolete)
 {
     std::error_code error;
     std::error_code ignored;
-    for (fs::recursive_directory_iterator entry(FS::nativePath(folder), error), end; !error && entry != end;
+    for (fs::recursive_directory_iterator entry(FS::toFilesystemPath(folder), error), end; !error && entry != end;
          entry.increment(error)) {
         const bool isFolder = entry->is_directory(ignored) && !entry->is_symlink(ignored);
         if (!isFolder && !obsolete.contains(root.relativeFilePath(FS::decodeName(entry->path()))))
@@ -90,7 +90,8 @@ Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList&
     plan.next.files.removeAll(settingsFile);
     for (const QString& path : obsolete) {
         const QString file = root.relativeFilePath(path);
-        if (!plan.obsolete.contains(file) && isThere(path) && !isFolder(path)) // a folder there is not from the pack
+        // A folder at this path is not from the pack.
+        if (!plan.obsolete.contains(file) && isThere(path) && !isRealFolder(path))
             plan.gone += file;
         plan.obsolete += file;
     }
@@ -104,11 +105,11 @@ Plan makePlan(const QString& stagingFolder, const QDir& root, const QStringList&
     for (const QString& file : std::as_const(plan.next.files)) {
         const QString path = files.path(file);
         const bool replacesFolder = QFileInfo(path).isDir();
-        if (plan.blocker.isEmpty() && replacesFolder && !givesWay(path, root, plan.obsolete))
+        if (plan.blocker.isEmpty() && replacesFolder && !hasOnlyObsoleteFiles(path, root, plan.obsolete))
             plan.blocker = path;
         if (isThere(path))
             files.old += file;
-        if (replacesFolder || !isThere(path)) // remove the new file before restoring a folder
+        if (replacesFolder || !isThere(path)) // `putBack` must delete the new file before it restores a folder
             files.added += file;
         if (replacesFolder)
             plan.gone.removeIf([&](const QString& gone) { return gone.startsWith(file + '/'); });
@@ -124,7 +125,7 @@ bool writeRecord(const UpdatedFiles& files)
         Json::write({{"instance", files.root.dirName()},
                      {"old", QJsonArray::fromStringList(files.old)},
                      {"new", QJsonArray::fromStringList(files.added)}},
-                    recordOfUpdate(files.stagingFolder));
+                    pathOfUpdateRecord(files.stagingFolder));
         return true;
     } catch (const Exception& e) {
         qCritical() << e.what();
@@ -149,9 +150,9 @@ std::optional<UpdatedFiles> parseRecord(const QByteArray& text, const QString& s
     return UpdatedFiles{stagingFolder, root, filesUnder("old"), filesUnder("new")};
 }
 
-/// Whether another instance shares this file and the folders of the next version, as after a copy with links. Its list
-/// of components has to match the mods that it shares.
-bool isShared(const Plan& plan, const QString& file)
+/// Whether the file and a folder of the next version are links to another instance, as after a copy with links. The
+/// update then also changes that instance's file, as its list of components has to match the shared mods.
+bool isSharedWithOtherInstance(const Plan& plan, const QString& file)
 {
     const auto isLinked = [&plan](const QString& entry) {
         return !entry.contains('/') && QFileInfo(plan.files.path(entry)).isSymLink();
@@ -167,9 +168,9 @@ bool setAside(const Plan& plan, const QString& file)
     if (!isThere(path)) // just deleted, or listed twice, as on a case-insensitive disk
         return true;
     bool isAside = false;
-    if (isShared(plan, file)) // a copy, as the link needs its target until the new file replaces that
+    if (isSharedWithOtherInstance(plan, file)) // a copy, as the link needs its target until the new file replaces that
         isAside = !FS::copyFile(path, files.aside(files.target(file)), {.overwrite = true});
-    else if (!isFolder(path) || givesWay(path, files.root, plan.obsolete))
+    else if (!isRealFolder(path) || hasOnlyObsoleteFiles(path, files.root, plan.obsolete))
         isAside = FS::move(path, files.aside(path));
     if (!isAside)
         qCritical() << "Could not remove" << path;
@@ -194,7 +195,7 @@ bool carryOut(const Plan& plan, const IsAborted& isAborted, const ReportProgress
     }
     std::error_code error;
     for (const QString& folder : plan.next.folders) {
-        if (fs::create_directories(FS::nativePath(plan.files.path(folder)), error); error)
+        if (fs::create_directories(FS::toFilesystemPath(plan.files.path(folder)), error); error)
             return false;
     }
     qint64 done = 0;
@@ -207,7 +208,7 @@ bool carryOut(const Plan& plan, const IsAborted& isAborted, const ReportProgress
 }
 
 /// Whether the update has placed the file. Ignores links that lead out of the staging folder.
-bool isOfUpdate(const UpdatedFiles& files, const QString& file)
+bool wasPlacedByUpdate(const UpdatedFiles& files, const QString& file)
 {
     const QFileInfo staged(files.stagingFolder + '/' + file);
     const QString stagingFolder = QFileInfo(files.stagingFolder).canonicalFilePath();
@@ -218,7 +219,7 @@ bool isOfUpdate(const UpdatedFiles& files, const QString& file)
 /// Removes folders that the next version has created where the old one has a file.
 void removeEmptyFolders(const QString& path)
 {
-    if (!isFolder(path))
+    if (!isRealFolder(path))
         return;
     for (const QString& name : QDir(path).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot))
         removeEmptyFolders(path + '/' + name);
@@ -228,7 +229,7 @@ void removeEmptyFolders(const QString& path)
 bool putBack(const UpdatedFiles& files)
 {
     for (const QString& file : files.added) {
-        if (isOfUpdate(files, file))
+        if (wasPlacedByUpdate(files, file))
             QFile::remove(files.path(file));
     }
     bool isWhole = true;
@@ -242,7 +243,7 @@ bool putBack(const UpdatedFiles& files)
         qCritical() << "Could not put back" << path;
         isWhole = false;
     }
-    return isWhole && QFile::remove(recordOfUpdate(files.stagingFolder));
+    return isWhole && QFile::remove(pathOfUpdateRecord(files.stagingFolder));
 }
 
 bool deleteOld(const UpdatedFiles& files)
@@ -250,7 +251,7 @@ bool deleteOld(const UpdatedFiles& files)
     bool allDeleted = true;
     for (const QString& file : files.old)
         allDeleted &= FS::deletePath(files.aside(files.target(file)));
-    return allDeleted && QFile::remove(recordOfCleanup(files.stagingFolder));
+    return allDeleted && QFile::remove(pathOfCleanupRecord(files.stagingFolder));
 }
 
 } // namespace
@@ -259,7 +260,7 @@ InstanceUpdate::Placement InstanceUpdate::place(const QString& stagingFolder, co
                                                 const QStringList& obsolete, const IsAborted& isAborted,
                                                 const ReportProgress& report)
 {
-    if (!settle(stagingFolder)) // undoes an earlier attempt
+    if (!cleanUpOrRestore(stagingFolder)) // undoes an earlier attempt
         return {};
     const Plan plan = makePlan(stagingFolder, instanceRoot, obsolete);
     if (!plan.blocker.isEmpty())
@@ -279,18 +280,19 @@ bool InstanceUpdate::finish(const QString& stagingFolder, const QString& instanc
     const QString aside = files.aside(old);
     if (isThere(old) && !FS::move(old, aside))
         return false;
-    if (putInPlace(files, settingsFile) && std::rename(FS::nativePath(recordOfUpdate(stagingFolder)).c_str(),
-                                                       FS::nativePath(recordOfCleanup(stagingFolder)).c_str()) == 0)
+    if (putInPlace(files, settingsFile) &&
+        std::rename(FS::toFilesystemPath(pathOfUpdateRecord(stagingFolder)).c_str(),
+                    FS::toFilesystemPath(pathOfCleanupRecord(stagingFolder)).c_str()) == 0)
         return true;
-    if (isThere(aside)) // not left to `settle`, as the list removes instances without settings
+    if (isThere(aside)) // not left to `cleanUpOrRestore`, as the list removes instances without settings
         FS::move(aside, old);
     return false;
 }
 
-bool InstanceUpdate::settle(const QString& stagingFolder)
+bool InstanceUpdate::cleanUpOrRestore(const QString& stagingFolder)
 {
-    const bool isInPlace = QFile::exists(recordOfCleanup(stagingFolder));
-    QFile record(isInPlace ? recordOfCleanup(stagingFolder) : recordOfUpdate(stagingFolder));
+    const bool isInPlace = QFile::exists(pathOfCleanupRecord(stagingFolder));
+    QFile record(isInPlace ? pathOfCleanupRecord(stagingFolder) : pathOfUpdateRecord(stagingFolder));
     if (!record.open(QIODevice::ReadOnly))
         return !record.exists();
     const auto files = parseRecord(record.readAll(), stagingFolder);

@@ -19,7 +19,7 @@ public:
 
     /// Searches again. The old entries are kept until the search has ended.
     void load();
-    /// Unlike that of other lists, this task is already running.
+    /// Calls `load`. Returns the running task, or null if it has already ended.
     Task::Ptr getLoadTask(bool forceReload = true) override;
     /// Null unless the list is loading.
     Task::Ptr getCurrentTask() const;

@@ -43,7 +43,7 @@ QString topFolderOf(const QString& firstFile)
 }
 
 /// Whether a folder on the way from `root` to `path` is a link, which may lead anywhere by way of other links.
-bool liesBehindLink(const QString& root, const QString& path)
+bool hasLinkedParent(const QString& root, const QString& path)
 {
     for (QString folder = QFileInfo(path).path(); FS::isInside(root, folder); folder = QFileInfo(folder).path()) {
         if (QFileInfo(folder).isSymLink())
@@ -118,7 +118,7 @@ void ArchiveDownloadTask::executeTask()
         download(false);
         return;
     }
-    // The cached file may be another runtime, to which the link led before. Reading a large archive takes a second.
+    // The cached file may be an older runtime from the same URL. Hashing a large archive takes a second.
     const auto check =
         makeShared<WorkerTask<bool>>([archive = m_cacheEntry->getFullPath(), algorithm = algorithm(),
                                       hash = m_checksumHash] { return Net::hasDigest(archive, algorithm, hash); });
@@ -130,7 +130,7 @@ void ArchiveDownloadTask::download(bool isInCache)
 {
     m_cacheEntry->stale = !isInCache;
     if (!isInCache && hasChecksum())
-        m_cacheEntry->refetch();
+        m_cacheEntry->markForRefetch();
     auto download = Net::Download::makeCached(m_url, m_cacheEntry, Net::NetRequest::AutoRetry);
     addChecksum(*download);
     const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
@@ -178,10 +178,10 @@ void ManifestDownloadTask::executeTask()
     addChecksum(*download);
     const NetJob::Ptr job(new NetJob("JRE::DownloadJava", AppServices::instance()->network()));
     job->addNetAction(download);
-    runPart(job, [this, answer = answer] { readManifest(*answer); });
+    runPart(job, [this, answer = answer] { downloadFilesOfManifest(*answer); });
 }
 
-void ManifestDownloadTask::readManifest(const QByteArray& text)
+void ManifestDownloadTask::downloadFilesOfManifest(const QByteArray& text)
 {
     QJsonParseError error;
     const auto manifest = QJsonDocument::fromJson(text, &error);
@@ -244,7 +244,7 @@ void ManifestDownloadTask::download(const QList<File>& files)
 void ManifestDownloadTask::makeLinks()
 {
     for (const Link& link : m_links) {
-        if (liesBehindLink(m_finalPath, link.path)) {
+        if (hasLinkedParent(m_finalPath, link.path)) {
             failForFileOutside(QDir(m_finalPath).relativeFilePath(link.path));
             return;
         }
@@ -306,7 +306,7 @@ void InstallTask::executeTask()
                                     FS::whyNotWritable(QFileInfo(m_finalPath).path())));
         return;
     }
-    const QString folder = m_staging->newRuntime();
+    const QString folder = m_staging->newRuntimePath();
     const QUrl url(m_runtime.url);
     if (m_runtime.downloadType == DownloadType::Manifest)
         m_download = makeShared<ManifestDownloadTask>(url, folder, m_runtime.checksumType, m_runtime.checksumHash);
@@ -345,9 +345,9 @@ void InstallTask::emitAborted()
 
 Task::Ptr installTask(const Metadata::Ptr& runtime, const QString& folder)
 {
-    static std::map<QString, SharedTask::Place> places;
-    SharedTask::Place& place = places[QDir(folder).absolutePath()]; // callers write the same path in different ways
-    return makeShared<SharedTask>(place, [=] { return makeShared<InstallTask>(*runtime, folder); });
+    static std::map<QString, SharedTask::SharedWork> installs;
+    auto& install = installs[QDir(folder).absolutePath()]; // callers write the same path in different ways
+    return makeShared<SharedTask>(install, [=] { return makeShared<InstallTask>(*runtime, folder); });
 }
 
 QString findBinPath(const QString& root, const QString& pattern)

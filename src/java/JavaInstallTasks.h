@@ -95,7 +95,7 @@ private:
         QString target;
     };
 
-    void readManifest(const QByteArray& text);
+    void downloadFilesOfManifest(const QByteArray& text);
     void download(const QList<File>& files);
     void makeLinks();
     void failForFileOutside(const QString& name);

@@ -8,19 +8,19 @@
 class JavaStaging
 {
 public:
-    /// Also removes the staging folders that a killed launcher has left beside `place`.
-    explicit JavaStaging(const QString& place);
-    /// Deletes the new runtime, or the one that it has replaced.
+    /// Also removes the staging folders that a killed launcher has left beside `finalPath`.
+    explicit JavaStaging(const QString& finalPath);
+    /// Deletes the runtime that `commit` has replaced or, without a commit, the new one.
     ~JavaStaging();
     Q_DISABLE_COPY_MOVE(JavaStaging)
 
     bool isValid() const { return !m_folder.isEmpty(); }
-    QString newRuntime() const;
-    /// Moves the new runtime into its place. If there is a link, replaces that, and not its target.
+    QString newRuntimePath() const;
+    /// Moves the new runtime to its final path. Replaces a link there, not the target of the link.
     bool commit();
 
 private:
-    const QString m_place;
+    const QString m_finalPath;
     const QString m_folder;
     const StagingLock m_lock;
 };

@@ -20,13 +20,13 @@ QFileInfoList subFolders(const QString& folder)
 {
     QFileInfoList found =
         QDir(folder).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name | QDir::IgnoreCase);
-    // A folder that was deleted meanwhile has no canonical path. `QFileInfo` keeps the paths of the others.
+    // A folder that was deleted meanwhile has no canonical path. `QFileInfo` caches the paths of the others.
     found.removeIf([](const QFileInfo& inner) { return inner.canonicalFilePath().isEmpty(); });
     return found;
 }
 
 /// Returns the paths `inner` in each subfolder of `parent`.
-QStringList inEachFolder(const QString& parent, const QStringList& inner)
+QStringList pathsInSubfolders(const QString& parent, const QStringList& inner)
 {
     QStringList paths;
     for (const QFileInfo& folder : subFolders(parent)) {
@@ -37,13 +37,13 @@ QStringList inEachFolder(const QString& parent, const QStringList& inner)
 }
 
 /// The folder where a version manager keeps its data.
-QString managerFolder(const char* variable, const QString& usualName)
+QString versionManagerFolder(const char* variable, const QString& usualName)
 {
     const QString folder = qEnvironmentVariable(variable);
     return folder.isEmpty() ? FS::PathCombine(QDir::homePath(), usualName) : folder;
 }
 
-/// Whether the locale in the environment has the encoding of file names. Java would not find files such as "Küste".
+/// Whether the locale in the environment uses UTF-8. Otherwise, Java does not find files such as "Küste".
 bool hasUtf8Locale()
 {
     const locale_t locale = newlocale(LC_ALL_MASK, "", nullptr);
@@ -62,17 +62,19 @@ QStringList systemJavaCandidates()
         "/Applications/Xcode.app/Contents/Applications/Application Loader.app/Contents/MacOS/itms/java/bin/java",
         "/Library/Internet Plug-Ins/JavaAppletPlugin.plugin/Contents/Home/bin/java",
         "/System/Library/Frameworks/JavaVM.framework/Versions/Current/Commands/java"};
-    javas +=
-        inEachFolder("/Library/Java/JavaVirtualMachines/", {"Contents/Home/bin/java", "Contents/Home/jre/bin/java"});
-    javas +=
-        inEachFolder("/System/Library/Java/JavaVirtualMachines/", {"Contents/Home/bin/java", "Contents/Commands/java"});
-    javas += inEachFolder(FS::PathCombine(managerFolder("SDKMAN_DIR", ".sdkman"), "candidates/java"), {"bin/java"});
-    javas += inEachFolder(FS::PathCombine(managerFolder("ASDF_DATA_DIR", ".asdf"), "installs/java"), {"bin/java"});
-    javas += inEachFolder(FS::PathCombine(home, "Library/Java/JavaVirtualMachines/"),
-                          {"Contents/Home/bin/java", "Contents/Commands/java"});
-    javas += inEachFolder("/usr/lib/jvm", {"bin/java"});
-    javas += inEachFolder("/opt", {"bin/java"});
-    javas += inEachFolder(FS::PathCombine(home, ".jdks"), {"bin/java"});
+    javas += pathsInSubfolders("/Library/Java/JavaVirtualMachines/",
+                               {"Contents/Home/bin/java", "Contents/Home/jre/bin/java"});
+    javas += pathsInSubfolders("/System/Library/Java/JavaVirtualMachines/",
+                               {"Contents/Home/bin/java", "Contents/Commands/java"});
+    javas += pathsInSubfolders(FS::PathCombine(versionManagerFolder("SDKMAN_DIR", ".sdkman"), "candidates/java"),
+                               {"bin/java"});
+    javas += pathsInSubfolders(FS::PathCombine(versionManagerFolder("ASDF_DATA_DIR", ".asdf"), "installs/java"),
+                               {"bin/java"});
+    javas += pathsInSubfolders(FS::PathCombine(home, "Library/Java/JavaVirtualMachines/"),
+                               {"Contents/Home/bin/java", "Contents/Commands/java"});
+    javas += pathsInSubfolders("/usr/lib/jvm", {"bin/java"});
+    javas += pathsInSubfolders("/opt", {"bin/java"});
+    javas += pathsInSubfolders(FS::PathCombine(home, ".jdks"), {"bin/java"});
     return javas;
 }
 
@@ -121,7 +123,7 @@ QProcessEnvironment CleanEnviroment()
         }
     }
     if (!hasUtf8Locale())
-        cleaned.insert("LC_ALL", std::setlocale(LC_CTYPE, nullptr)); // Qt has changed the launcher's own one to UTF-8
+        cleaned.insert("LC_ALL", std::setlocale(LC_CTYPE, nullptr)); // Qt has set the launcher's own locale to UTF-8
     return cleaned;
 }
 
@@ -149,7 +151,7 @@ QStringList getMinecraftJavaBundle()
     folders += FS::PathCombine(home, ".minecraft/runtime");
 
     QStringList javas;
-    QSet<QString> seen; // links may form a cycle, or lead to a folder around them
+    QSet<QString> seen; // links may form a cycle, or lead to a parent folder
     while (!folders.isEmpty()) {
         const QFileInfoList inner = subFolders(folders.dequeue());
         const auto bin = std::find_if(inner.begin(), inner.end(),
@@ -160,7 +162,7 @@ QStringList getMinecraftJavaBundle()
         }
         for (const QFileInfo& folder : inner) {
             const QString path = folder.canonicalFilePath();
-            if (seen.contains(path) || (folder.isSymLink() && FS::leadsBack(folder.filePath())))
+            if (seen.contains(path) || (folder.isSymLink() && FS::isCyclicLink(folder.filePath())))
                 continue;
             seen += path;
             folders += path;

@@ -12,7 +12,7 @@ namespace JavaUtils {
 /// The file name of the program in a runtime's folder.
 inline const QString javaExecutable = QStringLiteral("java");
 
-constexpr int mostMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
+constexpr int maxMemoryOf32Bit = 2048; ///< MiB that a 32-bit Java can take
 
 /// The `java` in PATH, whose version is unknown.
 JavaInstall::Ptr GetDefaultJava();

@@ -17,7 +17,7 @@ void CommandStep::executeTask()
 {
     emit logLine(m_texts.running.arg(m_parent->substituteVariables(m_command, false)), MessageLevel::Launcher);
 
-    const QProcessEnvironment environment = m_parent->instance()->createEnvironment(); // needs the chosen Java
+    const QProcessEnvironment environment = m_parent->instance()->createEnvironment(); // contains the chosen Java
     QStringList words = wordsOfCommand(m_command, environment, &QProcess::splitCommand);
     if (words.isEmpty()) { // only blanks
         emitSucceeded();

@@ -55,8 +55,8 @@ public:
     explicit PostLaunchCommand(LaunchTask* parent);
 };
 
-/// Quits the launcher as the last step of a launch. The step succeeds first, as a window, such as that of an
-/// installation, may stay open and keep the launcher running.
+/// Quits the launcher as the last step of a launch. The step succeeds first, as the launcher keeps running when a
+/// window refuses to close, such as that of an installation.
 class QuitAfterGameStop : public LaunchStep
 {
     Q_OBJECT

@@ -9,13 +9,13 @@
 namespace {
 
 /// Relative to the game's folder.
-QString endedLogFile(int part)
+QString endedGameLogPath(int part)
 {
     return QString("logs/%1%2.log").arg(BuildConfig.launcherName, part == 1 ? QString() : QString("-%1").arg(part));
 }
 
 /// Saves a log as files that are small enough to be shown: pages stop at `maxLines`. Returns the error, or nothing.
-QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
+QString saveLogInParts(const QString& log, int maxLines, const QDir& gameFolder)
 {
     if (!gameFolder.exists()) // the instance has just been deleted
         return gameFolder.path() + " is gone.";
@@ -27,13 +27,13 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
             do
                 end = text.indexOf('\n', end) + 1;
             while (++lines < maxLines - 1 && end < text.size() &&
-                   text.indexOf('\n', end) - start < LogModel::largestFile);
-            FS::writeOwn(gameFolder.filePath(endedLogFile(++part)), text.sliced(start, end - start));
+                   text.indexOf('\n', end) - start < LogModel::maxFileSize);
+            FS::writeReplacingLink(gameFolder.filePath(endedGameLogPath(++part)), text.sliced(start, end - start));
         }
     } catch (const FS::FileSystemException& e) {
         return QString::fromUtf8(e.what());
     }
-    while (QFile::remove(gameFolder.filePath(endedLogFile(++part)))) // left from an older, longer log
+    while (QFile::remove(gameFolder.filePath(endedGameLogPath(++part)))) // left from an older, longer log
         ;
     return {};
 }
@@ -42,7 +42,7 @@ QString saveEndedLog(const QString& log, int maxLines, const QDir& gameFolder)
 
 void EndedLogs::add(LogModel* log, const QString& gameFolder)
 {
-    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // the launch ended without a new log
+    m_logs.removeIf([=](const EndedLog& known) { return known.model == log; }); // the last launch created no new log
     log->setGameFolder(gameFolder);
     m_logs.prepend({log});
     for (EndedLog& known : m_logs)
@@ -68,7 +68,7 @@ void EndedLogs::limit()
 
     const LogModel& log = *oldest->model;
     m_saving = makeShared<FallibleTask>(
-        std::bind_front(&saveEndedLog, log.toPlainText(), log.getMaxLines(), QDir(log.gameFolder())));
+        std::bind_front(&saveLogInParts, log.toPlainText(), log.getMaxLines(), QDir(log.gameFolder())));
     connect(m_saving.get(), &Task::finished, this, [this, log = *oldest] { saved(log); });
     m_saving->start();
 }
@@ -81,7 +81,7 @@ void EndedLogs::saved(const EndedLog& log)
         for (EndedLog& other : m_logs)
             other.hasFailed |= other.model == log.model;
     } else if (log.model && !log.model->isShown()) { // a window may have opened meanwhile
-        log.model->moveTo(endedLogFile(1));
+        log.model->clearAndSetSavedFile(endedGameLogPath(1));
         m_logs.removeIf([&](const EndedLog& other) { return other.model == log.model; });
     }
     limit();

@@ -7,8 +7,8 @@
 
 class LogModel;
 
-/// Limits the memory for the logs of ended games: together, those that no window shows have no more lines than one log
-/// may have. Beyond that, the oldest is saved as a file in its game's folder, as no other file has the whole log.
+/// Limits the memory for the logs of ended games. All logs that no window shows share the line limit of a single log.
+/// Beyond that limit, the oldest log is saved to a file in its game's folder, as no other file has the whole log.
 class EndedLogs : public QObject
 {
     Q_OBJECT

@@ -51,7 +51,7 @@ void LaunchTask::executeTask()
 void LaunchTask::onStepFinished()
 {
     if (m_currentStep >= 0) {
-        logHeldText();
+        flushLogParsers();
         const LaunchStep& step = *m_steps[m_currentStep];
         if (!step.wasSuccessful()) {
             if (!m_isFaultLogged && !step.wasAborted())
@@ -233,11 +233,11 @@ bool LaunchTask::parseXmlLogs(const QString& line, MessageLevel level)
 }
 
 /// Logs incomplete events when a step has ended, as their text may tell why the game crashed.
-void LaunchTask::logHeldText()
+void LaunchTask::flushLogParsers()
 {
-    if (QString text = m_stdoutParser.takeHeldText(); !text.isEmpty())
+    if (QString text = m_stdoutParser.takeIncompleteText(); !text.isEmpty())
         writeToLog(MessageLevel::StdOut, std::move(text));
-    if (QString text = m_stderrParser.takeHeldText(); !text.isEmpty())
+    if (QString text = m_stderrParser.takeIncompleteText(); !text.isEmpty())
         writeToLog(MessageLevel::StdErr, std::move(text));
 }
 
@@ -303,7 +303,7 @@ bool TaskStepWrapper::abort()
 
 QString expandVariables(const QString& text, const QProcessEnvironment& env)
 {
-    // A name in braces, an open brace, a plain name, or anything else, which makes the dollar sign plain text.
+    // Matches names with and without braces. An unclosed brace or any other character is matched, but kept as text.
     static const QRegularExpression reference(R"(\$(?:\{([^}]*)\}|\{[^}]*\z|([\p{L}\p{N}_]+)|.))",
                                               QRegularExpression::DotMatchesEverythingOption);
     QString result;

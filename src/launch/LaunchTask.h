@@ -49,7 +49,7 @@ public:
 
     shared_qobject_ptr<LogModel> getLogModel();
 
-    /// Replaces the variables in a command by their values for the instance's commands, or for the game.
+    /// Replaces the variables in a command by their values in the environment of the player's commands, or of the game.
     QString substituteVariables(const QString& command, bool launchEnvironment) const;
 
     bool canAbort() const override;
@@ -84,7 +84,7 @@ private:
     void finalizeSteps(bool successful, const QString& error);
     void writeToLog(MessageLevel level, QString text);
     bool parseXmlLogs(const QString& line, MessageLevel level);
-    void logHeldText();
+    void flushLogParsers();
 
     LaunchHost* const m_instance;
     shared_qobject_ptr<LogModel> m_logModel;

@@ -82,10 +82,10 @@ bool LogModel::isShown() const
     return isSignalConnected(QMetaMethod::fromSignal(&LogModel::rowsInserted));
 }
 
-void LogModel::moveTo(const QString& file)
+void LogModel::clearAndSetSavedFile(const QString& file)
 {
     clear();
-    m_movedTo = file;
+    m_savedFile = file;
 }
 
 MessageLevel LogModel::previousLevel() const

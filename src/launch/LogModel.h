@@ -30,10 +30,10 @@ public:
     /// Whether a view follows the log.
     bool isShown() const;
     /// Clears the log after it was saved to a file, whose path is relative to the game's folder.
-    void moveTo(const QString& file);
-    QString movedTo() const { return m_movedTo; }
+    void clearAndSetSavedFile(const QString& file);
+    QString savedFile() const { return m_savedFile; }
     /// Log pages don't show larger files.
-    static constexpr qint64 largestFile = 12 * 1024 * 1024;
+    static constexpr qint64 maxFileSize = 12 * 1024 * 1024;
 
     /// While suspended, new lines are discarded.
     void suspend(bool suspend) { m_suspended = suspend; }
@@ -71,7 +71,7 @@ private:
     bool m_stopOnOverflow = false;
     QString m_overflowMessage = QStringLiteral("OVERFLOW");
     QString m_gameFolder;
-    QString m_movedTo;
+    QString m_savedFile;
     bool m_suspended = false;
     bool m_lineWrap = true;
     bool m_colorLines = true;

@@ -11,7 +11,7 @@ namespace {
 
 /// Long enough for the stack traces of a crash, short enough that a line which only looks like an event
 /// does not hide the log for long.
-constexpr qsizetype maxHeldLength = 256 * 1024;
+constexpr qsizetype maxEventLength = 256 * 1024;
 
 /// Whether an event begins here; also true when the text ends within the first word.
 bool isPotentialLog4JStart(QStringView text)
@@ -78,18 +78,18 @@ std::optional<LogParser::Item> LogParser::parseNext()
             takeText(m_buffer.size());
             return {};
         }
-        if (m_reader.error() != QXmlStreamReader::PrematureEndOfDocumentError || m_buffer.size() > maxHeldLength)
+        if (m_reader.error() != QXmlStreamReader::PrematureEndOfDocumentError || m_buffer.size() > maxEventLength)
             return TextChunk{takeText(m_buffer.size())};
     }
-    m_heldLength = m_buffer.size();
+    m_incompleteLength = m_buffer.size();
     return IncompleteEvent{m_buffer};
 }
 
 /// Avoids parsing a long event again for each of its lines.
 bool LogParser::mayBeComplete() const
 {
-    return m_heldLength == 0 || m_buffer.size() > maxHeldLength ||
-           QStringView(m_buffer).sliced(m_heldLength).contains(QLatin1StringView("</log4j:event"), Qt::CaseInsensitive);
+    return m_incompleteLength == 0 || m_buffer.size() > maxEventLength ||
+           QStringView(m_buffer).sliced(m_incompleteLength).contains(u"</log4j:event", Qt::CaseInsensitive);
 }
 
 /// Reads the event at the start of the buffer. The reader's error tells why there is none.
@@ -120,8 +120,8 @@ std::optional<LogParser::LogEvent> LogParser::parseLog4J()
     return m_reader.hasError() ? std::nullopt : event;
 }
 
-/// Reads the text of an element and its children. Returns nullopt if they are too deeply nested for an event. The
-/// function of the reader for this is recursive, and could overflow the stack.
+/// Reads the text of an element and its children. Returns nullopt if they are too deeply nested for an event. Replaces
+/// `QXmlStreamReader::readElementText`, whose recursion could overflow the stack.
 std::optional<QString> LogParser::readElementText()
 {
     constexpr int deepest = 100;
@@ -168,7 +168,7 @@ void LogParser::setError()
 
 QString LogParser::takeText(qsizetype length)
 {
-    m_heldLength = 0;
+    m_incompleteLength = 0;
     if (length == m_buffer.size())
         return std::exchange(m_buffer, {});
     const QString text = m_buffer.first(length);

@@ -53,7 +53,7 @@ public:
     std::optional<Item> parseNext();
 
     /// Removes and returns the text of an incomplete event. Call this at the end of the output.
-    QString takeHeldText() { return takeText(m_buffer.size()); }
+    QString takeIncompleteText() { return takeText(m_buffer.size()); }
 
     const std::optional<ParseError>& getError() const { return m_error; }
     void clearError() { m_error.reset(); }
@@ -70,8 +70,8 @@ private:
     QString takeText(qsizetype length);
 
     QString m_buffer;
-    /// The length of the buffer that is known to be an incomplete event.
-    qsizetype m_heldLength = 0;
+    /// The length of the buffer when it was last found to be an incomplete event; 0 if it was not.
+    qsizetype m_incompleteLength = 0;
     QXmlStreamReader m_reader;
     std::optional<ParseError> m_error;
 };

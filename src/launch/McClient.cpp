@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int longestPacket = 2'097'151; // the game's own limit
+constexpr int maxPacketSize = 2'097'151; // the game's own limit
 constexpr int protocolVersion = 640;
 constexpr int nextStateStatus = 1;
 
@@ -82,7 +82,7 @@ void McClient::readRawResponse()
             if (m_buffer.size() < 5)
                 return;
             m_expectedLength = readVarInt(m_buffer);
-            if (m_expectedLength < 0 || m_expectedLength > longestPacket)
+            if (m_expectedLength < 0 || m_expectedLength > maxPacketSize)
                 throw Exception("VarInt is too big");
             m_state = State::LengthKnown;
         }

@@ -17,14 +17,14 @@ void McResolver::ping()
     // Fails early if no DNS server answers: Qt runs only five SRV lookups at a time, so others would have to wait.
     QHostInfo::lookupHost(m_domain, this, [this](const QHostInfo& host) {
         if (host.error() == QHostInfo::UnknownError)
-            useHost(host, m_port);
+            emitResult(host, m_port);
         else
-            lookUpService(host);
+            lookUpSrvRecord(host);
     });
 }
 
 /// Without an SRV record, the host is the server itself.
-void McResolver::lookUpService(const QHostInfo& host)
+void McResolver::lookUpSrvRecord(const QHostInfo& host)
 {
     auto* lookup = new QDnsLookup(QDnsLookup::SRV, "_minecraft._tcp." + m_domain, this);
     connect(lookup, &QDnsLookup::finished, this, [this, lookup, host] {
@@ -33,21 +33,21 @@ void McResolver::lookUpService(const QHostInfo& host)
         if (lookup->error() != QDnsLookup::NoError) {
             qDebug()
                 << QString("Warning: SRV record lookup failed (%1), trying A record lookup").arg(lookup->errorString());
-            useHost(host, m_port);
+            emitResult(host, m_port);
         } else if (records.isEmpty()) {
             qDebug() << "Warning: no SRV entries found for domain, trying A record lookup";
-            useHost(host, m_port);
+            emitResult(host, m_port);
         } else {
             const int port = records.first().port();
             QHostInfo::lookupHost(records.first().target(), this,
-                                  [this, port](const QHostInfo& target) { useHost(target, port); });
+                                  [this, port](const QHostInfo& target) { emitResult(target, port); });
         }
     });
     QTimer::singleShot(5s, lookup, &QDnsLookup::abort); // some routers drop SRV queries
     lookup->lookup();
 }
 
-void McResolver::useHost(const QHostInfo& host, int port)
+void McResolver::emitResult(const QHostInfo& host, int port)
 {
     if (host.error() != QHostInfo::NoError)
         emitFail("A record lookup failed");

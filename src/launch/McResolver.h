@@ -23,8 +23,8 @@ signals:
     void finished();
 
 private:
-    void lookUpService(const QHostInfo& host);
-    void useHost(const QHostInfo& host, int port);
+    void lookUpSrvRecord(const QHostInfo& host);
+    void emitResult(const QHostInfo& host, int port);
     void emitSucceed(const QString& ip, int port);
     void emitFail(const QString& reason);
 

@@ -16,7 +16,7 @@ bool matches(const QString& word, const char* pattern)
 }
 
 /// Returns the index of the shell that executes this word, as in "sudo bash -o pipefail -lc word", or -1.
-qsizetype findShellOf(const QStringList& words, qsizetype index)
+qsizetype findExecutingShell(const QStringList& words, qsizetype index)
 {
     bool readsCommands = false;
     for (qsizetype i = index - 1; i >= 0; --i) {
@@ -30,7 +30,7 @@ qsizetype findShellOf(const QStringList& words, qsizetype index)
 }
 
 /// Returns an "env" command for the shell's variables, as programs such as "sudo" reset the environment.
-QStringList passVariables(const QString& shellText, const QProcessEnvironment& env)
+QStringList envCommandFor(const QString& shellText, const QProcessEnvironment& env)
 {
     QStringList words;
     for (const char* name : variablesOfInstance) {
@@ -58,9 +58,9 @@ QStringList wordsOfCommand(const QString& command, const QProcessEnvironment& en
     const QStringList words = split(expandVariables(separated, ofPlayer));
     QStringList filled;
     for (qsizetype i = 0; i < words.size(); ++i) {
-        if (const qsizetype shell = findShellOf(words, i); shell >= 0) {
+        if (const qsizetype shell = findExecutingShell(words, i); shell >= 0) {
             const qsizetype place = filled.size() - (i - shell);
-            const QStringList passed = shell > 0 ? passVariables(words[i], env) : QStringList();
+            const QStringList passed = shell > 0 ? envCommandFor(words[i], env) : QStringList();
             filled = filled.first(place) + passed + filled.sliced(place) + QStringList(words[i]);
         } else if (!isQuoted && matches(words[i], R"(\$(INST_JAVA_ARGS|\{INST_JAVA_ARGS\}))")) {
             filled += split(expandVariables(words[i], ofInstance));

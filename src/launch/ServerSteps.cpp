@@ -18,7 +18,7 @@ void LookupServerAddress::setLookupAddress(const QString& address)
 
 void LookupServerAddress::executeTask()
 {
-    QTimer::singleShot(s_patience, &m_dnsLookup, &QDnsLookup::abort);
+    QTimer::singleShot(s_timeout, &m_dnsLookup, &QDnsLookup::abort);
     m_dnsLookup.lookup();
 }
 
@@ -27,10 +27,11 @@ void LookupServerAddress::on_dnsLookupFinished()
     QList<Endpoint> records;
     for (const QDnsServiceRecord& record : m_dnsLookup.serviceRecords())
         records.append({record.target(), record.port()});
-    useAnswer(m_dnsLookup.error(), m_dnsLookup.errorString(), records);
+    handleDnsResult(m_dnsLookup.error(), m_dnsLookup.errorString(), records);
 }
 
-void LookupServerAddress::useAnswer(QDnsLookup::Error error, const QString& errorText, const QList<Endpoint>& records)
+void LookupServerAddress::handleDnsResult(QDnsLookup::Error error, const QString& errorText,
+                                          const QList<Endpoint>& records)
 {
     if (!isRunning())
         return;

@@ -28,10 +28,10 @@ public:
     bool canAbort() const override { return true; }
 
     /// The timeout, as some routers drop SRV queries. The game does this lookup itself, too.
-    static inline std::chrono::milliseconds s_patience = std::chrono::seconds(3);
+    static inline std::chrono::milliseconds s_timeout = std::chrono::seconds(3);
 
-    /// Changes the join target by the DNS answer, and ends the step.
-    void useAnswer(QDnsLookup::Error error, const QString& errorText, const QList<Endpoint>& records);
+    /// Changes the join target according to the DNS answer, and ends the step.
+    void handleDnsResult(QDnsLookup::Error error, const QString& errorText, const QList<Endpoint>& records);
 
 public slots:
     bool abort() override;

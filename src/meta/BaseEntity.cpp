@@ -10,7 +10,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "net/Sinks.h"
-#include "tasks/Silence.h"
+#include "tasks/StallTimeout.h"
 
 #include <QCryptographicHash>
 
@@ -106,17 +106,17 @@ BaseEntity::~BaseEntity()
 
 void BaseEntity::abortDownload()
 {
-    if (const auto download = m_link->download.work.toStrongRef(); download && download->isRunning())
+    if (const auto download = m_link->download.task.toStrongRef(); download && download->isRunning())
         download->abort();
 }
 
-void BaseEntity::forgetServer()
+void BaseEntity::resetServerState()
 {
     if (m_status == LoadStatus::Remote)
         m_status = LoadStatus::Local;
     m_expectedSha256.clear();
-    m_link->copyDoesUntil = {};
-    m_link->isMissing = false;
+    m_link->staleAllowedUntil = {};
+    m_link->isMissingOnServer = false;
     abortDownload();
 }
 
@@ -153,14 +153,14 @@ void BaseEntityLoadTask::executeTask()
     }
 
     using Status = BaseEntity::LoadStatus;
-    const bool anyCopyDoes = m_mode == Net::Mode::Offline || !(m_force || m_link->copyDoesUntil.hasExpired());
-    const bool isCurrent = readLocalCopy(anyCopyDoes);
+    const bool allowStale = m_mode == Net::Mode::Offline || !(m_force || m_link->staleAllowedUntil.hasExpired());
+    const bool isCurrent = readLocalCopy(allowStale);
     const BaseEntity* const entity = m_link->entity;
     if (!entity) {
         emitAborted();
         return;
     }
-    const bool isGoodEnough = anyCopyDoes && entity->m_status != Status::NotLoaded;
+    const bool isGoodEnough = allowStale && entity->m_status != Status::NotLoaded;
     const bool isUpToDate = entity->m_expectedSha256.isEmpty() ? entity->m_status == Status::Remote : isCurrent;
     if (isGoodEnough || (isUpToDate && !m_force))
         emitSucceeded();
@@ -172,7 +172,7 @@ void BaseEntityLoadTask::executeTask()
 
 /// Reads the copy on the disk if it has the expected digest, or if it may be old. Returns whether it is current.
 /// Deletes a damaged copy.
-bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
+bool BaseEntityLoadTask::readLocalCopy(bool allowStale)
 {
     const QString path = QDir(metaFolder).absoluteFilePath(m_name);
     BaseEntity* const entity = m_link->entity;
@@ -190,7 +190,7 @@ bool BaseEntityLoadTask::readLocalCopy(bool mayBeOld)
             data = FS::read(path);
             local = QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
         }
-        if (isNew && (mayBeOld || expected.isEmpty() || local == expected)) {
+        if (isNew && (allowStale || expected.isEmpty() || local == expected)) {
             parseEntity(*entity, data, path);
             entity->m_status = BaseEntity::LoadStatus::Local;
         }
@@ -214,7 +214,7 @@ void BaseEntityLoadTask::download()
     propagateFromOther(m_download.get());
 
     if (!m_force && QFileInfo::exists(QDir(metaFolder).filePath(m_name)))
-        limitSilence(*m_download, s_patience, this, [this] { giveUp(); });
+        addStallTimeout(*m_download, s_timeout, this, [this] { fallBackToLocalCopy(); });
     m_download->start();
 }
 
@@ -230,7 +230,7 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
     entry->stale = true;
     // Otherwise the answer may be "not modified", which is only useful for a copy that was read and may be current.
     if (force || !expected.isEmpty() || entity->m_status == BaseEntity::LoadStatus::NotLoaded)
-        entry->refetch();
+        entry->markForRefetch();
 
     const auto request = Net::ApiDownload::makeCached(entity->url(), entry);
     request->enableAutoRetry(!QFileInfo::exists(entry->getFullPath())); // an existing copy is used instead of a retry
@@ -241,9 +241,9 @@ Task::Ptr BaseEntityLoadTask::makeDownload(const std::shared_ptr<EntityLink>& li
     auto job = makeShared<NetJob>(tr("Download of meta file %1").arg(name), app->network());
     job->addNetAction(request);
     job->setAskRetry(false);
-    link->isMissing = false;
+    link->isMissingOnServer = false;
     connect(job.get(), &Task::failed, job.get(),
-            [link, request = request.get()] { link->isMissing = request->replyStatusCode() == 404; });
+            [link, request = request.get()] { link->isMissingOnServer = request->replyStatusCode() == 404; });
     return job;
 }
 
@@ -273,7 +273,7 @@ void BaseEntityLoadTask::downloadFailed(const QString& reason)
         return;
     }
     qWarning() << "Going on with the copy of" << m_name << "because:" << reason;
-    m_link->copyDoesUntil.setRemainingTime(std::chrono::minutes(1));
+    m_link->staleAllowedUntil.setRemainingTime(std::chrono::minutes(1));
     emitSucceeded();
 }
 
@@ -285,7 +285,7 @@ void BaseEntityLoadTask::downloadAborted()
     QMetaObject::invokeMethod(this, &BaseEntityLoadTask::emitAborted, when);
 }
 
-void BaseEntityLoadTask::giveUp()
+void BaseEntityLoadTask::fallBackToLocalCopy()
 {
     m_download->disconnect(this);
     m_download->abort();

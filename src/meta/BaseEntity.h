@@ -24,11 +24,11 @@ QString noServerText();
 struct EntityLink
 {
     BaseEntity* entity = nullptr; ///< null after the entity was deleted
-    SharedTask::Place download;
+    SharedTask::SharedWork download;
     /// Until this time, any copy on the disk is used. Set by a failed download, so that not every step of a launch
     /// waits for the service.
-    QDeadlineTimer copyDoesUntil;
-    bool isMissing = false; ///< the service answered 404 to the last request
+    QDeadlineTimer staleAllowedUntil;
+    bool isMissingOnServer = false; ///< the service answered 404 to the last request
 };
 
 /// An object that the metadata service describes in one document: its index, a package or a version. The document that
@@ -62,14 +62,14 @@ public:
     /// Whether the data is up to date, as far as known.
     bool isLoaded() const;
     /// Whether the service has no such document. There may still be an old copy.
-    bool isMissing() const { return m_link->isMissing; }
+    bool isMissingOnServer() const { return m_link->isMissingOnServer; }
 
     /// As lower-case hexadecimal digits.
     void setSha256(const QString& sha256) { m_expectedSha256 = sha256; }
     QString expectedSha256() const { return m_expectedSha256; }
 
-    /// Discards what the old server has told about the document, as another server is used from now on.
-    virtual void forgetServer();
+    /// Resets the digest and status from the old server, and aborts the download. Called when the server has changed.
+    virtual void resetServerState();
 
 private:
     friend class BaseEntityLoadTask;
@@ -94,7 +94,7 @@ public:
     bool canAbort() const override { return m_download != nullptr; }
 
     /// How long the service may be silent before the copy on the disk is used.
-    static inline std::chrono::milliseconds s_patience = std::chrono::seconds(10);
+    static inline std::chrono::milliseconds s_timeout = std::chrono::seconds(10);
 
 public slots:
     bool abort() override;
@@ -103,13 +103,13 @@ protected:
     void executeTask() override;
 
 private:
-    bool readLocalCopy(bool mayBeOld);
+    bool readLocalCopy(bool allowStale);
     void download();
     static Task::Ptr makeDownload(const std::shared_ptr<EntityLink>& link, bool force);
     void downloadSucceeded();
     void downloadFailed(const QString& reason);
     void downloadAborted();
-    void giveUp();
+    void fallBackToLocalCopy();
 
     const std::shared_ptr<EntityLink> m_link;
     const QString m_name; ///< of the document

@@ -16,7 +16,7 @@ Index::Index(QObject* parent) : QAbstractListModel(parent)
 {
     if (const auto* app = AppServices::instance())
         connect(app->settings()->getSetting("MetaURLOverride").get(), &Setting::SettingChanged, this,
-                &Index::changeServer);
+                &Index::onServerChanged);
 }
 
 Index::Index(const QList<VersionList::Ptr>& lists, QObject* parent) : QAbstractListModel(parent)
@@ -124,19 +124,19 @@ void Index::merge(const Index& other)
     }
 }
 
-void Index::changeServer()
+void Index::onServerChanged()
 {
     emit serverChanged();
     // The new server could answer "not modified" for the old one's index, as no digest tells that the copy is outdated.
     HttpMetaCache* const cache = AppServices::instance()->metacache();
     if (const MetaEntryPtr copy = cache->getEntry("meta", localFilename())) {
-        copy->refetch();
+        copy->markForRefetch();
         cache->SaveEventually();
     }
-    forgetServer();
+    resetServerState();
     const QList<VersionList::Ptr> lists = m_lists; // copied, as slots of aborted loads may add lists
     for (const VersionList::Ptr& list : lists)
-        list->forgetServer();
+        list->resetServerState();
 }
 
 void Index::setLists(const QList<VersionList::Ptr>& lists)
@@ -144,7 +144,7 @@ void Index::setLists(const QList<VersionList::Ptr>& lists)
     m_lists = lists;
     for (int row = 0; row < rowCount(); ++row) {
         m_lookup.insert(m_lists[row]->uid(), m_lists[row]);
-        followList(row);
+        connectList(row);
     }
 }
 
@@ -154,12 +154,12 @@ void Index::appendList(const VersionList::Ptr& list)
     beginInsertRows({}, row, row);
     m_lists.append(list);
     m_lookup.insert(list->uid(), list);
-    followList(row);
+    connectList(row);
     endInsertRows();
 }
 
 /// Updates views when a package gets its name.
-void Index::followList(int row)
+void Index::connectList(int row)
 {
     connect(m_lists[row].get(), &VersionList::nameChanged, this,
             [this, row] { emit dataChanged(index(row), index(row), {Qt::DisplayRole, PackageNameRole}); });

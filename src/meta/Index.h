@@ -54,10 +54,10 @@ signals:
     void serverChanged();
 
 private:
-    void changeServer();
+    void onServerChanged();
     void setLists(const QList<VersionListPtr>& lists);
     void appendList(const VersionListPtr& list);
-    void followList(int row);
+    void connectList(int row);
 
     QList<VersionListPtr> m_lists;
     QHash<QString, VersionListPtr> m_lookup;

@@ -13,12 +13,12 @@ namespace {
 const QString archToken = QStringLiteral("${arch}");
 
 /// Returns the values for "${arch}" in the name, or one empty string if the name does not contain it.
-QStringList wordSizesOf(const QString& name)
+QStringList archTokenValues(const QString& name)
 {
     return name.contains(archToken) ? QStringList{"32", "64"} : QStringList{QString()};
 }
 
-QString forWordSize(const QString& text, const QString& size)
+QString replaceArchToken(const QString& text, const QString& size)
 {
     return size.isEmpty() ? text : QString(text).replace(archToken, size);
 }
@@ -57,24 +57,24 @@ QString Library::getCompatibleNative(const RuntimeContext& context) const
     return context.isX86Architecture() ? natives.value(context.system) : QString();
 }
 
-GradleSpecifier Library::platformName(const RuntimeContext& context) const
+GradleSpecifier Library::nameForPlatform(const RuntimeContext& context) const
 {
-    GradleSpecifier platformName = name;
+    GradleSpecifier specifier = name;
     if (isNative()) {
         const QString classifier = getCompatibleNative(context);
-        platformName.setClassifier(classifier.isNull() ? QStringLiteral("INVALID") : classifier);
+        specifier.setClassifier(classifier.isNull() ? QStringLiteral("INVALID") : classifier);
     }
-    return platformName;
+    return specifier;
 }
 
 QString Library::storageSuffix(const RuntimeContext& context) const
 {
-    return platformName(context).toPath(fileNameOverride);
+    return nameForPlatform(context).toPath(fileNameOverride);
 }
 
 QString Library::filename(const RuntimeContext& context) const
 {
-    return fileNameOverride.isEmpty() ? platformName(context).fileName() : fileNameOverride;
+    return fileNameOverride.isEmpty() ? nameForPlatform(context).fileName() : fileNameOverride;
 }
 
 QString Library::displayName(const RuntimeContext& context) const
@@ -105,8 +105,8 @@ void Library::getApplicableFiles(const RuntimeContext& context, QStringList& jar
     }
     const QString path = storageSuffix(context);
     if (path.contains(archToken)) {
-        native32List.append(localPath(forWordSize(path, "32"), localLibraryFolder));
-        native64List.append(localPath(forWordSize(path, "64"), localLibraryFolder));
+        native32List.append(localPath(replaceArchToken(path, "32"), localLibraryFolder));
+        native64List.append(localPath(replaceArchToken(path, "64"), localLibraryFolder));
     } else {
         nativeList.append(localPath(path, localLibraryFolder));
     }
@@ -118,8 +118,8 @@ QList<Library::RemoteFile> Library::remoteFiles(const RuntimeContext& context) c
     QList<RemoteFile> files;
     if (!downloads) {
         const QString url = remoteAddress(path);
-        for (const QString& size : wordSizesOf(path))
-            files.append({forWordSize(path, size), forWordSize(url, size), {}});
+        for (const QString& size : archTokenValues(path))
+            files.append({replaceArchToken(path, size), replaceArchToken(url, size), {}});
         return files;
     }
 
@@ -128,9 +128,9 @@ QList<Library::RemoteFile> Library::remoteFiles(const RuntimeContext& context) c
         qDebug() << "Ignoring native library" << name.toString() << "because it has no classifier for current OS";
         return {};
     }
-    for (const QString& size : wordSizesOf(classifier)) {
-        if (const auto info = downloads->downloadInfo(forWordSize(classifier, size)))
-            files.append({forWordSize(path, size), info->url, info->sha1});
+    for (const QString& size : archTokenValues(classifier)) {
+        if (const auto info = downloads->downloadInfo(replaceArchToken(classifier, size)))
+            files.append({replaceArchToken(path, size), info->url, info->sha1});
     }
     if (!isNative() && files.isEmpty())
         qDebug() << "Ignoring java library" << name.toString() << "because it has no artifact";

@@ -71,7 +71,7 @@ private:
         QString sha1; ///< empty if unknown
     };
 
-    GradleSpecifier platformName(const RuntimeContext& context) const;
+    GradleSpecifier nameForPlatform(const RuntimeContext& context) const;
     QString localPath(const QString& storagePath, const QString& localLibraryFolder) const;
     QList<RemoteFile> remoteFiles(const RuntimeContext& context) const;
     QString remoteAddress(const QString& storagePath) const;

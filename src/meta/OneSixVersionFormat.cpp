@@ -26,7 +26,7 @@ void checkUid(VersionFile& file)
 }
 
 /// Returns the main jar for files that have the game's version, but no main jar.
-LibraryPtr gameJar(VersionFile& file)
+LibraryPtr createMainJar(VersionFile& file)
 {
     auto jar = std::make_shared<Library>();
     jar->name = GradleSpecifier("com.mojang:minecraft:" + file.minecraftVersion + ":client");
@@ -166,7 +166,7 @@ VersionFilePtr OneSixVersionFormat::versionFileFromJson(const QJsonDocument& doc
     if (root.contains("mainJar"))
         file->mainJar = libraryFromJson(*file, requireIsType<QJsonObject>(root, "mainJar"), filename);
     else if (!file->minecraftVersion.isEmpty())
-        file->mainJar = gameJar(*file);
+        file->mainJar = createMainJar(*file);
 
     Meta::parseRequires(root, &file->requirements, "requires");
     if (const QString gameVersion = root["mcVersion"].toString(); !gameVersion.isEmpty())

@@ -3,7 +3,7 @@
 
 #include "core/Json.h"
 
-/// Read optional members of a document. They throw if a member has the wrong type.
+/// Functions that read optional members of a document. They throw if a member has the wrong type.
 namespace Meta {
 
 template <typename T>

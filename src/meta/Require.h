@@ -8,7 +8,7 @@
 
 #include <set>
 
-/// What the metadata service's documents and the launcher's own version files have in common.
+/// The members that both the metadata service's documents and the launcher's own version files have.
 namespace Meta {
 
 class ParseException : public Exception

@@ -10,12 +10,12 @@ struct RuntimeContext
     QString javaRealArchitecture; ///< as the Java runtime calls it, such as "amd64"
     QString system = SysInfo::currentSystem();
 
-    /// The same name for each processor, whatever Java calls it.
+    /// Returns one name for each architecture, such as "x86_64" also for "amd64".
     QString normalizedArchitecture() const;
     /// Such as "osx-arm64".
     QString platformClassifier() const;
     bool isX86Architecture() const;
 
-    /// The name of a system alone matches only its x86 machines.
+    /// A name without an architecture, such as "linux", only matches x86 machines.
     bool matchesPlatform(const QString& name) const;
 };

@@ -14,7 +14,7 @@ namespace Meta {
 namespace {
 
 /// Ignores the exact versions: a set that differs only in these is not replaced.
-bool nameSamePackages(const RequireSet& a, const RequireSet& b)
+bool haveSamePackages(const RequireSet& a, const RequireSet& b)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                       [](const Require& one, const Require& other) { return one.uid == other.uid; });
@@ -79,9 +79,9 @@ void Version::mergeFromList(const Version& other)
         setType(other.m_type);
     if (m_time != other.m_time)
         setTime(other.m_time);
-    if (!nameSamePackages(m_requirements, other.m_requirements))
+    if (!haveSamePackages(m_requirements, other.m_requirements))
         m_requirements = other.m_requirements;
-    if (!nameSamePackages(m_conflicts, other.m_conflicts))
+    if (!haveSamePackages(m_conflicts, other.m_conflicts))
         m_conflicts = other.m_conflicts;
     m_volatile = other.m_volatile;
     if (!other.expectedSha256().isEmpty())

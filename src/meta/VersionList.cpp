@@ -19,7 +19,7 @@ namespace {
 const QString releaseType = "release";
 const QString gameUid = "net.minecraft";
 
-/// Prefers a release, then the later of the two; of two with the same time, the candidate.
+/// Prefers a release, then the newer version. If both have the same time, prefers the candidate.
 const Version::Ptr& preferredVersion(const Version::Ptr& current, const Version::Ptr& candidate)
 {
     if (!current)
@@ -125,7 +125,7 @@ void VersionList::sortVersions()
     std::stable_sort(m_versions.begin(), m_versions.end(),
                      [](const Version::Ptr& a, const Version::Ptr& b) { return *a < *b; });
     for (int row = 0; row < count(); ++row)
-        followVersion(row);
+        connectVersion(row);
     endResetModel();
 }
 
@@ -139,12 +139,12 @@ void VersionList::parse(const QJsonObject& document)
     parseVersionList(document, this);
 }
 
-void VersionList::forgetServer()
+void VersionList::resetServerState()
 {
-    BaseEntity::forgetServer();
+    BaseEntity::resetServerState();
     const QList<Version::Ptr> versions = m_versions;
     for (const Version::Ptr& version : versions)
-        version->forgetServer();
+        version->resetServerState();
 }
 
 void VersionList::setName(const QString& name)
@@ -161,13 +161,13 @@ Version::Ptr VersionList::getVersion(const QString& version)
     beginInsertRows({}, count(), count());
     m_versions.append(added);
     m_lookup.insert(version, added);
-    followVersion(count() - 1);
+    connectVersion(count() - 1);
     endInsertRows();
     return added;
 }
 
 /// Updates views when the version of a row changes.
-void VersionList::followVersion(int row)
+void VersionList::connectVersion(int row)
 {
     const Version* version = m_versions[row].get();
     disconnect(version, nullptr, this, nullptr);
@@ -208,7 +208,7 @@ void VersionList::setVersions(const QList<Version::Ptr>& versions)
                      [](const Version::Ptr& a, const Version::Ptr& b) { return a->rawTime() > b->rawTime(); });
     for (int row = 0; row < count(); ++row) {
         m_lookup.insert(m_versions[row]->descriptor(), m_versions[row]);
-        followVersion(row);
+        connectVersion(row);
     }
     const auto release = std::find_if(m_versions.begin(), m_versions.end(),
                                       [](const Version::Ptr& version) { return version->typeString() == releaseType; });
@@ -232,7 +232,7 @@ void VersionList::merge(const VersionList& other)
             } else {
                 m_versions.append(read);
                 m_lookup.insert(read->descriptor(), read);
-                followVersion(count() - 1);
+                connectVersion(count() - 1);
             }
             m_recommended = preferredVersion(m_recommended, known ? known : read);
         }

@@ -47,8 +47,8 @@ public:
 
     QString localFilename() const override;
     void parse(const QJsonObject& document) override;
-    /// Includes all versions of the list.
-    void forgetServer() override;
+    /// Also resets all versions of the list.
+    void resetServerState() override;
 
     QString uid() const { return m_uid; }
     QString name() const { return m_name; }
@@ -80,7 +80,7 @@ signals:
     void nameChanged(const QString& name);
 
 private:
-    void followVersion(int row);
+    void connectVersion(int row);
 
     const QString m_uid;
     QString m_name;

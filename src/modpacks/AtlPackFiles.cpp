@@ -102,7 +102,7 @@ bool isLeftOut(const VersionMod& mod)
     return mod.type == ModType::Root || mod.type == ModType::Mcpc || mod.type == ModType::Millenaire;
 }
 
-PackFile placeOf(const VersionMod& mod, const QString& source, const QString& gameVersion)
+PackFile toPackFile(const VersionMod& mod, const QString& source, const QString& gameVersion)
 {
     switch (mod.type) {
     case ModType::Extract: {

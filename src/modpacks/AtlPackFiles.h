@@ -24,12 +24,12 @@ struct PackFile
 /// Whether the mod is skipped, as its type has no place in the game folder.
 bool isLeftOut(const VersionMod& mod);
 
-PackFile placeOf(const VersionMod& mod, const QString& source, const QString& gameVersion);
+PackFile toPackFile(const VersionMod& mod, const QString& source, const QString& gameVersion);
 
 /// Returns the text of an unknown type, if the mod has one that matters.
 std::optional<QString> findUnknownType(const VersionMod& mod);
 
-/// Returns the name, or a similar one if it is taken, and adds that to `taken`. Ignores case, as some file systems do.
+/// Returns the name, or a similar one if `taken` contains it. Adds the result to `taken`. Ignores case.
 QString takeFreeName(const QString& fileName, QSet<QString>& taken);
 
 /// Call these two on a worker thread. They log the reason of a failure.

@@ -24,7 +24,7 @@ namespace ATLauncher {
 
 namespace {
 
-MetaEntryPtr entryOf(const QUrl& url)
+MetaEntryPtr cacheEntryOf(const QUrl& url)
 {
     return AppServices::instance()->metacache()->entryOfLink("ATLauncherPacks", url);
 }
@@ -69,7 +69,7 @@ QUrl PackInstallTask::versionUrl(const QString& file) const
 bool PackInstallTask::fetchVersion()
 {
     const auto read = [this](const QJsonObject& answer) { m_packVersion = loadVersion(answer); };
-    if (!fetchAnswer("ATLauncher::VersionFetch", versionUrl("Configs.json"), read))
+    if (!fetchJsonAndWait("ATLauncher::VersionFetch", versionUrl("Configs.json"), read))
         return false;
 
     const QString message = m_packVersion.messages.install;
@@ -91,7 +91,7 @@ bool PackInstallTask::installConfigs()
         return true;
     setStatus(tr("Downloading configs..."));
     const QUrl url = versionUrl("Configs.zip");
-    const MetaEntryPtr entry = entryOf(url);
+    const MetaEntryPtr entry = cacheEntryOf(url);
     const auto job = makeShared<NetJob>(tr("Config download"), AppServices::instance()->network());
     job->addNetAction(makeDownload(url, entry, QCryptographicHash::Sha1, m_packVersion.configs.sha1));
     if (!runJob(job))
@@ -112,10 +112,10 @@ bool PackInstallTask::installConfigs()
 bool PackInstallTask::downloadMods()
 {
     const auto mods = chooseMods();
-    if (!mods || !std::all_of(mods->begin(), mods->end(), [this](const VersionMod& mod) { return isKnown(mod); }))
+    if (!mods || !std::all_of(mods->begin(), mods->end(), [this](const VersionMod& mod) { return checkTypes(mod); }))
         return false;
     setStatus(tr("Downloading mods..."));
-    auto supplied = supplyMods(*mods);
+    auto supplied = askForBlockedMods(*mods);
     if (!supplied)
         return false;
     const auto job = makeShared<NetJob>(tr("Mod download"), AppServices::instance()->network());
@@ -149,7 +149,7 @@ std::optional<QList<VersionMod>> PackInstallTask::chooseMods()
 }
 
 /// Returns false and sets the error message when a type of the mod is unknown.
-bool PackInstallTask::isKnown(const VersionMod& mod)
+bool PackInstallTask::checkTypes(const VersionMod& mod)
 {
     if (mod.download == DownloadKind::Unknown)
         m_errorMessage = tr("Unknown download type: %1").arg(mod.downloadText);
@@ -162,16 +162,16 @@ bool PackInstallTask::isKnown(const VersionMod& mod)
 QString PackInstallTask::addDownload(NetJob& job, const VersionMod& mod)
 {
     const QUrl url(mod.download == DownloadKind::Server ? BuildConfig.atlDownloadBaseURL + mod.url : mod.url);
-    const MetaEntryPtr entry = entryOf(url);
+    const MetaEntryPtr entry = cacheEntryOf(url);
     if (entry->md5sum != mod.md5) // the cached file is another one, so "not modified" would be wrong
-        entry->refetch();
+        entry->markForRefetch();
     job.addNetAction(makeDownload(url, entry, QCryptographicHash::Md5, mod.md5));
     return entry->getFullPath();
 }
 
 /// Asks the player to download the mods that the service only offers in a browser. Returns the path of each, which is
 /// empty if the player did not find the mod.
-std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& mods)
+std::optional<QStringList> PackInstallTask::askForBlockedMods(const QList<VersionMod>& mods)
 {
     QList<BlockedMod> blocked;
     for (const VersionMod& mod : mods) {
@@ -182,7 +182,7 @@ std::optional<QStringList> PackInstallTask::supplyMods(const QList<VersionMod>& 
         return QStringList();
     qWarning() << "Blocked mods found, displaying mod list";
     const auto supplied = ask(
-        [&] { return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked mods found"), blocked, "md5"); },
+        [&] { return PackQuestions::current().askForBlockedMods(m_parent, tr("Blocked mods found"), blocked, "md5"); },
         tr("Unknown download type: %1").arg("browser"));
     if (!supplied)
         return {};
@@ -207,7 +207,7 @@ bool PackInstallTask::queue(const VersionMod& mod, const QString& localPath)
     }
     if (mod.type == ModType::Jar)
         m_jarMods += gamePath("jarmods/" + mod.file);
-    m_files.append(placeOf(mod, localPath, m_packVersion.minecraft));
+    m_files.append(toPackFile(mod, localPath, m_packVersion.minecraft));
     return true;
 }
 
@@ -229,7 +229,7 @@ bool PackInstallTask::extractMods()
 
 std::unique_ptr<MinecraftInstance> PackInstallTask::install()
 {
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     PackProfile& components = *instance->getPackProfile();
     if (!createLibrariesComponent(components))
         return nullptr;
@@ -246,7 +246,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
 
     instance->setIconKey(iconKeyOr("default"));
     instance->setManagedPack("atlauncher", m_packSafeName, m_packName, m_versionName, m_versionName);
-    return endInstance(std::move(instance));
+    return saveInstance(std::move(instance));
 }
 
 } // namespace ATLauncher

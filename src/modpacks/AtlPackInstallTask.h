@@ -44,12 +44,12 @@ private:
 
     // For the mods.
     std::optional<QList<VersionMod>> chooseMods();
-    bool isKnown(const VersionMod& mod);
-    std::optional<QStringList> supplyMods(const QList<VersionMod>& mods);
+    bool checkTypes(const VersionMod& mod);
+    std::optional<QStringList> askForBlockedMods(const QList<VersionMod>& mods);
     QString addDownload(NetJob& job, const VersionMod& mod);
     bool queue(const VersionMod& mod, const QString& localPath);
 
-    // For the components, in `AtlPackComponents.cpp`.
+    // For the components, in `AtlPackInstallTaskComponents.cpp`.
     VersionPtr loadComponent(const QString& uid, const QString& version);
     QString getVersionForLoader(const QString& uid);
     bool createLibrariesComponent(PackProfile& components);

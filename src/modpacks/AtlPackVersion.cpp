@@ -113,7 +113,7 @@ VersionMod loadMod(const QJsonObject& object)
     return mod;
 }
 
-QMap<QString, QString> loadTexts(const QJsonValue& value, const QString& what)
+QMap<QString, QString> loadTextMap(const QJsonValue& value, const QString& what)
 {
     const QJsonObject object = value.toObject();
     QMap<QString, QString> texts;
@@ -170,8 +170,8 @@ PackVersion loadVersion(const QJsonObject& document)
         version.configs.sha1 = Json::requireIsType<QString>(configs, "sha1");
     }
 
-    version.colours = loadTexts(document["colours"], "colour");
-    version.warnings = loadTexts(document["warnings"], "warning");
+    version.colours = loadTextMap(document["colours"], "colour");
+    version.warnings = loadTextMap(document["warnings"], "warning");
     const QJsonObject messages = document["messages"].toObject();
     version.messages = {messages["install"].toString(), messages["update"].toString()};
     version.keeps = loadPathList(document["keeps"]);

@@ -19,8 +19,8 @@ struct BlockedModFinder::Candidate
 {
     QString path;
     FileState state;
-    bool isYoung = false; ///< changed so recently that it may be incomplete
-    int mod = -1;         ///< the index of the mod with that name, or -1
+    bool mayBeIncomplete = false; ///< changed within the last `minimumFileAge`
+    int mod = -1;                 ///< the index of the mod with that name, or -1
 };
 
 struct BlockedModFinder::Findings
@@ -31,7 +31,7 @@ struct BlockedModFinder::Findings
 
 namespace {
 
-constexpr auto youth = 2s;
+constexpr auto minimumFileAge = 2s;
 
 QVariant setting(const char* id)
 {
@@ -39,7 +39,7 @@ QVariant setting(const char* id)
 }
 
 /// Makes file names comparable, as sites and browsers replace some of their characters.
-QString laxName(QString name)
+QString normalizedName(QString name)
 {
     for (QChar& letter : name)
         letter = QStringView(u"-+._").contains(letter) ? QChar(' ') : letter.toLower();
@@ -47,14 +47,15 @@ QString laxName(QString name)
 }
 
 /// Removes the number that browsers add to a duplicate file: "mod (1).jar", "mod-1.jar".
-QString withoutNumber(QString laxName)
+QString withoutCopyNumber(QString name)
 {
     static const QRegularExpression number("( ?\\(\\d+\\)| \\d+)(?= \\w+$)");
-    return laxName.remove(number);
+    return name.remove(number);
 }
 
 /// Adds readable folders. The map's values tell whether the subfolders were added, too.
-void addReadable(QMap<QString, bool>& folders, const QString& path, bool isRecursive, const IsAborted& isAborted)
+void collectReadableFolders(QMap<QString, bool>& folders, const QString& path, bool isRecursive,
+                            const IsAborted& isAborted)
 {
     const QFileInfo info(path);
     const QString folder = info.canonicalFilePath(); // links may lead in circles
@@ -66,7 +67,7 @@ void addReadable(QMap<QString, bool>& folders, const QString& path, bool isRecur
     if (!isRecursive)
         return;
     for (const QString& name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted))
-        addReadable(folders, FS::PathCombine(folder, name), true, isAborted);
+        collectReadableFolders(folders, FS::PathCombine(folder, name), true, isAborted);
 }
 
 } // namespace
@@ -82,7 +83,7 @@ struct BlockedModFinder::Search
     {
         QMap<QString, bool> readable;
         for (auto folder = folders.begin(); folder != folders.end(); ++folder)
-            addReadable(readable, folder.key(), *folder, isAborted);
+            collectReadableFolders(readable, folder.key(), *folder, isAborted);
 
         Findings findings;
         findings.folders = readable.keys();
@@ -92,7 +93,7 @@ struct BlockedModFinder::Search
                 const QString path = files.next();
                 const int mod = findByName(files.fileName());
                 if (mod >= 0 || addedFiles.contains(path))
-                    findings.files.append(look(files.fileInfo(), mod));
+                    findings.files.append(toCandidate(files.fileInfo(), mod));
             }
         }
         return findings;
@@ -100,20 +101,23 @@ struct BlockedModFinder::Search
 
     int findByName(const QString& fileName) const
     {
-        const QString name = laxName(fileName);
+        const QString name = normalizedName(fileName);
         const int mod = modsByName.value(name, -1);
-        return mod >= 0 ? mod : modsByName.value(withoutNumber(name), -1);
+        return mod >= 0 ? mod : modsByName.value(withoutCopyNumber(name), -1);
     }
 
-    static Candidate look(const QFileInfo& file, int mod)
+    static Candidate toCandidate(const QFileInfo& file, int mod)
     {
-        const FileState state = stateOf(file);
+        const FileState state = sizeAndTimeOf(file);
         const auto age = std::chrono::milliseconds(QDateTime::currentMSecsSinceEpoch() - state.time);
-        return {.path = file.filePath(), .state = state, .isYoung = std::chrono::abs(age) < youth, .mod = mod};
+        return {.path = file.filePath(),
+                .state = state,
+                .mayBeIncomplete = std::chrono::abs(age) < minimumFileAge,
+                .mod = mod};
     }
 };
 
-BlockedModFinder::FileState BlockedModFinder::stateOf(const QFileInfo& file)
+BlockedModFinder::FileState BlockedModFinder::sizeAndTimeOf(const QFileInfo& file)
 {
     return {file.size(), file.lastModified().toMSecsSinceEpoch()};
 }
@@ -122,9 +126,9 @@ BlockedModFinder::BlockedModFinder(QList<BlockedMod>& mods, const QString& hashT
     : m_mods(mods), m_hashType(hashType)
 {
     for (int i = int(mods.size()) - 1; i >= 0; --i)
-        m_modsByName.insert(laxName(mods[i].name), i);
+        m_modsByName.insert(normalizedName(mods[i].name), i);
     m_nextScan.setSingleShot(true);
-    m_nextScan.setTimerType(Qt::PreciseTimer); // other timers may fire early, while a file is still young
+    m_nextScan.setTimerType(Qt::PreciseTimer); // coarse timers may fire early, before the minimum file age
     connect(&m_nextScan, &QTimer::timeout, this, &BlockedModFinder::scanPaths);
     connect(&m_watch, &FolderWatch::changed, this, &BlockedModFinder::scanPaths);
 }
@@ -179,19 +183,19 @@ void BlockedModFinder::addFile(const QString& path)
 void BlockedModFinder::scanPaths()
 {
     validateMatchedMods();
-    m_scansAgain = m_task != nullptr;
+    m_isRescanPending = m_task != nullptr;
     if (m_task)
         return;
     const auto search = makeShared<WorkerTask<Findings>>(Search{m_folders, m_modsByName, m_addedFiles});
-    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] { takeFindings(search->result()); });
+    connect(search.get(), &Task::succeeded, this, [this, search = search.get()] { startHashing(search->result()); });
     m_task = search;
     search->start();
 }
 
 /// Starts to hash the files that were found.
-void BlockedModFinder::takeFindings(const Findings& findings)
+void BlockedModFinder::startHashing(const Findings& findings)
 {
-    m_watch.watchInside(m_folders.keys() + findings.folders);
+    m_watch.watchSubfolders(m_folders.keys() + findings.folders);
     if (m_watchedFolders != findings.folders) {
         m_watchedFolders = findings.folders;
         emit changed();
@@ -199,8 +203,8 @@ void BlockedModFinder::takeFindings(const Findings& findings)
 
     const auto batch = makeShared<ConcurrentTask>("MakeHashesTask", setting("NumberOfConcurrentTasks").toInt());
     for (const Candidate& file : findings.files) {
-        if (file.isYoung && !m_nextScan.isActive())
-            m_nextScan.start(youth);
+        if (file.mayBeIncomplete && !m_nextScan.isActive())
+            m_nextScan.start(minimumFileAge);
         if (!matchWithoutHashing(file))
             batch->addTask(buildHashTask(file));
     }
@@ -212,7 +216,7 @@ void BlockedModFinder::takeFindings(const Findings& findings)
 void BlockedModFinder::hashTaskFinished()
 {
     m_task.reset();
-    if (m_scansAgain)
+    if (m_isRescanPending)
         scanPaths();
 }
 
@@ -226,7 +230,7 @@ bool BlockedModFinder::matchWithoutHashing(const Candidate& file)
     BlockedMod* const mod = file.mod < 0 ? nullptr : &m_mods[file.mod];
     const QString name = QFileInfo(file.path).fileName();
     if (mod && !mod->matched && mod->hash.isEmpty() && mod->name.compare(name, Qt::CaseInsensitive) == 0) {
-        if (!file.isYoung && file.state.size > 0) { // otherwise the download may have just begun
+        if (!file.mayBeIncomplete && file.state.size > 0) { // otherwise the download may have just begun
             qDebug() << "[Blocked Mods Dialog] Name match found:" << mod->name << "| From path:" << file.path;
             match(*mod, file);
         }
@@ -244,7 +248,7 @@ Task::Ptr BlockedModFinder::buildHashTask(const Candidate& file)
 {
     const auto hasher = Hashing::createHasher(file.path, m_hashType);
     connect(hasher.get(), &Hashing::Hasher::resultsReady, this, [this, file](const QString& hash) {
-        if (!file.isYoung)
+        if (!file.mayBeIncomplete)
             m_digests.insert(file.path, {file.state, hash});
         checkMatchHash(hash, file);
     });
@@ -281,7 +285,7 @@ void BlockedModFinder::validateMatchedMods()
 {
     for (BlockedMod& mod : m_mods) {
         const QFileInfo file(mod.localPath);
-        const FileState state = stateOf(file);
+        const FileState state = sizeAndTimeOf(file);
         if (!mod.matched || (file.isFile() && m_foundStates.value(mod.localPath, state) == state))
             continue;
         qDebug() << "[Blocked Mods Dialog] File" << mod.localPath << "for mod" << mod.name

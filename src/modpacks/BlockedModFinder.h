@@ -51,9 +51,9 @@ private:
         QString hash;
     };
 
-    static FileState stateOf(const QFileInfo& file);
+    static FileState sizeAndTimeOf(const QFileInfo& file);
     void scanPaths();
-    void takeFindings(const Findings& findings);
+    void startHashing(const Findings& findings);
     void hashTaskFinished();
 
     bool matchWithoutHashing(const Candidate& file);
@@ -64,9 +64,9 @@ private:
 
     QList<BlockedMod>& m_mods;
     const QString m_hashType;
-    QHash<QString, int> m_modsByName; ///< by `laxName`; the first mod with a name counts
+    QHash<QString, int> m_modsByName; ///< by `normalizedName`; the first mod with a name counts
 
-    QMap<QString, bool> m_folders; ///< with whether to search their subfolders
+    QMap<QString, bool> m_folders; ///< the value tells whether to search subfolders, too
     QSet<QString> m_addedFiles;
     QStringList m_watchedFolders;
     FolderWatch m_watch;
@@ -74,6 +74,6 @@ private:
     QHash<QString, Digest> m_digests;        ///< by the path of the file
     QHash<QString, FileState> m_foundStates; ///< of matched files, by their paths
     Task::Ptr m_task;                        ///< searches the folders, then hashes files
-    bool m_scansAgain = false;
+    bool m_isRescanPending = false;
     QTimer m_nextScan;
 };

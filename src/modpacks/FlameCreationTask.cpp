@@ -61,10 +61,10 @@ bool FlameCreationTask::readManifest(const QString& path, Flame::Manifest& manif
     }
 }
 
-std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QString& installedIndex)
+std::optional<QSet<QString>> FlameCreationTask::keepUnchangedFiles(const QString& installedIndex)
 {
     Flame::Manifest installed;
-    if (!readManifest(installedIndex, installed) || !nameFiles(installed))
+    if (!readManifest(installedIndex, installed) || !resolveFileNames(installed))
         return {};
     QSet<QString> keptProjects; // a pack can have several files of one project
     for (const Flame::ManifestFile& file : std::as_const(installed.files)) {
@@ -74,9 +74,9 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
         const bool isKept = !isNeededNow && m_pack.files.remove(file.fileId);
         if (isKept)
             keptProjects += project;
-        for (const QString& place : possiblePlaces(file)) {
-            if (m_placed.add(file.isRequired ? place : disabledName(place), project,
-                             isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown))
+        for (const QString& place : possiblePaths(file)) {
+            if (m_installedFiles.add(file.isRequired ? place : disabledName(place), project,
+                                     isKept ? InstalledFiles::Next::Unchanged : InstalledFiles::Next::Unknown))
                 break;
         }
     }
@@ -86,11 +86,11 @@ std::optional<QSet<QString>> FlameCreationTask::compareWithInstalled(const QStri
     return newProjects - keptProjects;
 }
 
-/// Finds the names of files, which the manifest lacks: from the metadata files of mods, which also know files that
-/// CurseForge has deleted, or else from CurseForge. Returns false to end the installation.
-bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
+/// Finds the file names, which the manifest lacks. Reads them from the metadata files of the mods, as CurseForge may
+/// have deleted old files, and requests only the others from CurseForge. Returns false to end the installation.
+bool FlameCreationTask::resolveFileNames(Flame::Manifest& installed)
 {
-    for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
+    for (const ResourceRecords::Record& mod : ResourceRecords(m_installedFiles.game().filePath("mods/.index")).all()) {
         const auto file = installed.files.find(mod.fileId.toInt());
         if (mod.provider == ModPlatform::ResourceProvider::CurseForge && file != installed.files.end())
             file->version.fileName = mod.filename;
@@ -104,7 +104,7 @@ bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
         return true;
 
     const Net::JsonRequest::Ptr request = FlameAPI::getFiles(ids);
-    if (!tryToRun(request))
+    if (!runPartAllowingFailure(request))
         return false;
     QString problem = request->failReason();
     const QJsonArray files = request->wasSuccessful() ? ResourceAPI::entriesOf(request->answer()) : QJsonArray();
@@ -126,18 +126,18 @@ bool FlameCreationTask::nameFiles(Flame::Manifest& installed)
     return true;
 }
 
-AddedComponents::Pack FlameCreationTask::installedComponents(const QString& records) const
+AddedComponents::Pack FlameCreationTask::readPackComponents(const QString& recordsPath) const
 {
     AddedComponents::Pack pack;
     try {
-        for (const Flame::ManifestLoader& entry : Flame::loadManifest(records + "/manifest.json").loaders) {
+        for (const Flame::ManifestLoader& entry : Flame::loadManifest(recordsPath + "/manifest.json").loaders) {
             if (const PackLoader* const loader = findPackLoader(entry.id.section('-', 0, 0)))
                 pack.loaders += loader->uid;
         }
     } catch (const Exception& e) {
         qWarning() << e.what();
     }
-    for (const QString& path : Override::readOverrides("overrides", records)) {
+    for (const QString& path : Override::readOverrides("overrides", recordsPath)) {
         const QFileInfo file(path);
         if (file.path() == "jarmods") // as `createInstance` installs them
             pack.jarMods += file.completeBaseName();
@@ -148,11 +148,11 @@ AddedComponents::Pack FlameCreationTask::installedComponents(const QString& reco
 std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
 {
     const bool isRead = m_pack.isLoaded || readIndex();
-    if (!isRead || !unpackOverrides() || !promptForUntrustedMods() || !findLoader() || !installFiles() ||
-        !settleOldFiles())
+    if (!isRead || !unpackOverrides() || !promptForUntrustedMods() || !findLoader() || !installManifestFiles() ||
+        !collectObsoleteFiles())
         return nullptr;
 
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     PackProfile* const components = instance->getPackProfile();
     components->setComponentVersion("net.minecraft", m_pack.gameVersion, true);
     if (m_loader)
@@ -169,7 +169,7 @@ std::unique_ptr<MinecraftInstance> FlameCreationTask::createInstance()
         instance->setManagedPack("flame", {}, name(), {}, {});
     else
         instance->setManagedPack("flame", m_packId, m_pack.name, m_versionId, m_pack.version);
-    return keepAddedComponents(*components) ? endInstance(std::move(instance)) : nullptr;
+    return keepAddedComponents(*components) ? saveInstance(std::move(instance)) : nullptr;
 }
 
 bool FlameCreationTask::unpackOverrides()
@@ -218,7 +218,7 @@ bool FlameCreationTask::getVersionForLoader()
     const auto list = AppServices::instance()->metadataIndex()->get(m_loader->uid);
     if (!list->isLoaded()) {
         const Task::Ptr loading = list->loadTask(Net::Mode::Offline);
-        if (!tryToRun(loading))
+        if (!runPartAllowingFailure(loading))
             return false;
         if (!loading->wasSuccessful()) {
             m_errorMessage = StringUtils::withReason(tr("Failed to get local metadata index for %1").arg(m_loader->uid),
@@ -226,21 +226,21 @@ bool FlameCreationTask::getVersionForLoader()
             return false;
         }
     }
-    m_loaderVersion = newestLoaderVersion(*list, m_loader->firstGame ? QString() : m_pack.gameVersion, true);
+    m_loaderVersion = newestLoaderVersion(*list, m_loader->minimumGameVersion ? QString() : m_pack.gameVersion, true);
     if (m_loaderVersion.isEmpty())
         m_errorMessage = tr("Failed to find version for %1 loader").arg(m_loader->name);
     return !m_loaderVersion.isEmpty();
 }
 
-/// If the name of the instance contains the old version of the pack, it gets the new one. The caller of an update may
-/// not know the new version, and pass the old name.
+/// Returns the name for the instance. An update keeps the old name, unless that contains the pack's version. The caller
+/// then passes the new name, or the old one if it does not know the new version.
 QString FlameCreationTask::nameOfInstance() const
 {
     if (!overridesExisting() || !installed())
         return name();
     const QString oldName = installed()->name();
     const QString oldVersion = installed()->getManagedPackVersionName();
-    if (!holdsVersion(oldName, oldVersion))
+    if (!containsVersion(oldName, oldVersion))
         return oldName;
     return name() == oldName ? withNextVersion(oldName, oldVersion, m_pack.version) : name();
 }

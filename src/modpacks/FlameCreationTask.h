@@ -20,31 +20,31 @@ public:
 
 protected:
     bool readIndex() override;
-    std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
-    AddedComponents::Pack installedComponents(const QString& records) const override;
-    QStringList overrideLists() const override { return {"overrides"}; }
+    std::optional<QSet<QString>> keepUnchangedFiles(const QString& installedIndex) override;
+    AddedComponents::Pack readPackComponents(const QString& recordsPath) const override;
+    QStringList overrideListNames() const override { return {"overrides"}; }
     std::unique_ptr<MinecraftInstance> createInstance() override;
 
 private:
     bool readManifest(const QString& path, Flame::Manifest& manifest);
-    bool nameFiles(Flame::Manifest& installed);
-    static QStringList possiblePlaces(const Flame::ManifestFile& file);
+    bool resolveFileNames(Flame::Manifest& installed);
+    static QStringList possiblePaths(const Flame::ManifestFile& file);
 
     // These return false to end the installation.
     bool unpackOverrides();
     bool findLoader();
     bool getVersionForLoader();
 
-    // FlameCreationFiles.cpp: installing the files of the manifest. The return values have the same meaning.
-    bool installFiles();
+    // FlameCreationTaskFiles.cpp: installing the files of the manifest. The return values have the same meaning.
+    bool installManifestFiles();
     bool resolveFiles();
     bool chooseOptionalFiles();
     std::optional<QList<BlockedMod>> askForBlockedMods();
     bool downloadFiles();
     bool validateOtherResources();
-    bool writeRecords();
+    bool writeModMetadata();
     bool isEnabled(const Flame::ManifestFile& file) const;
-    QString placeOf(const Flame::ManifestFile& file) const; ///< below the game folder
+    QString installPath(const Flame::ManifestFile& file) const; ///< below the game folder
 
     QString nameOfInstance() const;
     void setMemory(SettingsObject& settings);

@@ -29,7 +29,7 @@ void FileResolvingTask::executeTask()
     }
     setStatus(tr("Resolving mod IDs..."));
     setProgress(0, 3);
-    ask(FlameAPI::getFiles(idsOfFiles(&ManifestFile::fileId)), &FileResolvingTask::readFiles);
+    ask(FlameAPI::getFiles(idsOfFiles(&ManifestFile::fileId)), &FileResolvingTask::onFilesRequestFinished);
 }
 
 bool FileResolvingTask::abort()
@@ -41,29 +41,28 @@ bool FileResolvingTask::abort()
 }
 
 void FileResolvingTask::ask(const Net::JsonRequest::Ptr& request,
-                            void (FileResolvingTask::*read)(const Net::JsonRequest& answered))
+                            void (FileResolvingTask::*onFinished)(const Net::JsonRequest&))
 {
     if (!isRunning()) // a slot for the progress may have aborted the task
         return;
     m_request = request;
     propagateAsStep(request.get());
-    connect(request.get(), &Task::finished, this, [this, read] {
-        const Net::JsonRequest::Ptr answered = std::exchange(m_request, {});
-        (this->*read)(*answered);
+    connect(request.get(), &Task::finished, this, [this, onFinished] {
+        const Net::JsonRequest::Ptr finished = std::exchange(m_request, {});
+        (this->*onFinished)(*finished);
     });
     request->start();
 }
 
-void FileResolvingTask::readFiles(const Net::JsonRequest& answered)
+void FileResolvingTask::onFilesRequestFinished(const Net::JsonRequest& request)
 {
-    if (!answered.wasSuccessful()) {
-        emitFailed(answered.failReason());
+    if (!request.wasSuccessful()) {
+        emitFailed(request.failReason());
         return;
     }
     setProgress(1, 3);
     try {
-        for (const QJsonValue& value :
-             Json::requireIsType<QJsonArray>(Json::requireObject(answered.answer()), "data")) {
+        for (const QJsonValue& value : Json::requireIsType<QJsonArray>(Json::requireObject(request.answer()), "data")) {
             const auto version = FlameMod::loadIndexedPackVersion(Json::requireIsType<QJsonObject>(value));
             if (const auto file = m_manifest.files.find(version.fileId.toInt()); file != m_manifest.files.end())
                 file->version = version;
@@ -80,15 +79,15 @@ void FileResolvingTask::readFiles(const Net::JsonRequest& answered)
             hashes.append(file.version.hash);
     }
     if (hashes.isEmpty())
-        askForProjects();
+        requestProjects();
     else
-        ask(ModrinthAPI::currentVersions(hashes, "sha1"), &FileResolvingTask::readAlternatives);
+        ask(ModrinthAPI::currentVersions(hashes, "sha1"), &FileResolvingTask::onAlternativesRequestFinished);
 }
 
 /// Files that Modrinth does not know stay blocked.
-void FileResolvingTask::readAlternatives(const Net::JsonRequest& answered)
+void FileResolvingTask::onAlternativesRequestFinished(const Net::JsonRequest& request)
 {
-    const QJsonObject versions = answered.answer().object();
+    const QJsonObject versions = request.answer().object();
     const bool isWanted = AppServices::instance()->settings()->get("FallbackMRBlockedMods").toBool();
     for (ManifestFile& file : m_manifest.files) {
         const QJsonObject version = versions[file.version.hash].toObject();
@@ -96,30 +95,31 @@ void FileResolvingTask::readAlternatives(const Net::JsonRequest& answered)
             continue;
         try {
             file.version.downloadUrl =
-                Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, "sha1", file.version.hash)).downloadUrl;
+                Modrinth::loadIndexedPackVersion(Modrinth::withFileOfHash(version, "sha1", file.version.hash))
+                    .downloadUrl;
             qDebug() << "Found alternative on modrinth" << file.version.fileName;
         } catch (const Json::JsonException& e) {
             qWarning() << "Modrinth sent an unreadable version with" << file.version.fileName << e.what();
         }
     }
-    askForProjects();
+    requestProjects();
 }
 
-void FileResolvingTask::askForProjects()
+void FileResolvingTask::requestProjects()
 {
     setProgress(2, 3);
     const ResourceAPI& api = ResourceAPI::of(ModPlatform::ResourceProvider::CurseForge);
-    ask(api.getProjects(idsOfFiles(&ManifestFile::projectId)), &FileResolvingTask::readProjects);
+    ask(api.getProjects(idsOfFiles(&ManifestFile::projectId)), &FileResolvingTask::onProjectsRequestFinished);
 }
 
 /// Ignores an unreadable answer, as the files can be downloaded without it.
-void FileResolvingTask::readProjects(const Net::JsonRequest& answered)
+void FileResolvingTask::onProjectsRequestFinished(const Net::JsonRequest& request)
 {
-    if (!answered.wasSuccessful() && !answered.isUnreadable()) {
-        emitFailed(answered.failReason());
+    if (!request.wasSuccessful() && !request.isUnreadable()) {
+        emitFailed(request.failReason());
         return;
     }
-    for (const QJsonValue& value : answered.answer()["data"].toArray()) {
+    for (const QJsonValue& value : request.answer()["data"].toArray()) {
         try {
             readProject(Json::requireIsType<QJsonObject>(value));
         } catch (const Json::JsonException& e) {

@@ -33,11 +33,11 @@ protected:
     void executeTask() override;
 
 private:
-    void ask(const Net::JsonRequest::Ptr& request, void (FileResolvingTask::*read)(const Net::JsonRequest& answered));
-    void readFiles(const Net::JsonRequest& answered);
-    void readAlternatives(const Net::JsonRequest& answered);
-    void askForProjects();
-    void readProjects(const Net::JsonRequest& answered);
+    void ask(const Net::JsonRequest::Ptr& request, void (FileResolvingTask::*onFinished)(const Net::JsonRequest&));
+    void onFilesRequestFinished(const Net::JsonRequest& request);
+    void onAlternativesRequestFinished(const Net::JsonRequest& request);
+    void requestProjects();
+    void onProjectsRequestFinished(const Net::JsonRequest& request);
     void readProject(const QJsonObject& project);
 
     QStringList idsOfFiles(int ManifestFile::* id) const;

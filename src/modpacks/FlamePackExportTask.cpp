@@ -58,7 +58,7 @@ Task::Ptr FlamePackExportTask::createHasher(const PendingFile& file)
 void FlamePackExportTask::makeApiRequest()
 {
     if (m_pendingFiles.isEmpty()) {
-        packFiles();
+        writePackArchive();
         return;
     }
     setStatus(tr("Finding versions for hashes..."));
@@ -71,13 +71,13 @@ void FlamePackExportTask::makeApiRequest()
         readMatches(request->answer());
         getProjectsInfo();
     };
-    const auto goOnWithout = [this, request = request.get()] {
+    const auto handleFailure = [this, request = request.get()] {
         if (request->isUnreadable())
             emitFailed(request->failReason());
         else
             getProjectsInfo();
     };
-    runStep(request, readAnswer, goOnWithout);
+    runStep(request, readAnswer, handleFailure);
 }
 
 /// Files that CurseForge does not know are packed into the archive.
@@ -106,14 +106,14 @@ void FlamePackExportTask::getProjectsInfo()
             ids += QString::number(file.projectId);
     }
     if (ids.isEmpty()) {
-        packFiles();
+        writePackArchive();
         return;
     }
     const ResourceAPI& api = ResourceAPI::of(ResourceProvider::CurseForge);
     const auto request = ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids);
     runStep(request, [this, request = request.get()] {
         readProjects(ResourceAPI::entriesOf(request->answer()));
-        packFiles();
+        writePackArchive();
     });
 }
 
@@ -141,7 +141,7 @@ void FlamePackExportTask::readProjects(const QJsonArray& projects)
     }
 }
 
-void FlamePackExportTask::packFiles()
+void FlamePackExportTask::writePackArchive()
 {
     setProgress(4, 5);
     buildZip({{"manifest.json", generateIndex()}, {"modlist.html", generateHTML()}}, m_projectFiles.keys());

@@ -8,7 +8,7 @@ struct FlamePackExportOptions
     QString name;
     QString version;
     QString author;
-    bool optionalFiles = false; ///< whether players may do without the files that are disabled
+    bool optionalFiles = false; ///< whether disabled files are optional in the pack
     MinecraftInstance* instance = nullptr;
     QString output; ///< the archive
     PackExportTask::FileFilter filter = {};
@@ -54,7 +54,7 @@ private:
     void readMatches(const QJsonDocument& answer);
     void getProjectsInfo();
     void readProjects(const QJsonArray& projects);
-    void packFiles();
+    void writePackArchive();
     QByteArray generateIndex() const;
     QJsonArray generateLoaders() const;
     QByteArray generateHTML() const;

@@ -32,7 +32,7 @@ void readInstance(Modpack& pack, const QString& file)
     pack.version = Json::requireIsType<QString>(instance, "version");
     pack.mcVersion = Json::requireIsType<QString>(instance, "mcVersion");
     pack.jvmArgs = instance["jvmArgs"].toVariant().toString();
-    Json::requireIsType<double>(instance, "totalPlayTime"); // no int, which ends at 25 days
+    Json::requireIsType<double>(instance, "totalPlayTime"); // `int` would overflow after 25 days
     pack.totalPlayTime = instance["totalPlayTime"].toInteger();
     readLoader(pack, Json::requireIsType<QString>(instance, "modLoader"));
 }

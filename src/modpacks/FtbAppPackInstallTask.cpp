@@ -16,7 +16,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
     const auto copying =
         makeShared<WorkerTask<std::error_code>>([from = m_pack.path, to = gamePath()](const IsAborted& isAborted) {
             FS::copy copy(from, to);
-            copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted)();
+            copy.setLinkedFolderHandling(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted)();
             return copy.osError();
         });
     if (!runPart(copying, false))
@@ -33,7 +33,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::copySettings()
 {
     setStatus(tr("Copying settings..."));
     setProgress(2, 2);
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     SettingsObject& settings = *instance->settings();
     settings.set("totalTimePlayed", m_pack.totalPlayTime / 1000);
     if (!m_pack.jvmArgs.isEmpty()) {
@@ -46,7 +46,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::copySettings()
     if (m_pack.loader)
         components->setComponentVersion(m_pack.loader->uid, m_pack.loaderVersion, true);
     instance->setIconKey(iconKeyOr("ftb_logo"));
-    return endInstance(std::move(instance));
+    return saveInstance(std::move(instance));
 }
 
 } // namespace FTBImportAPP

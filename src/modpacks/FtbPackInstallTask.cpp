@@ -36,7 +36,7 @@ PackInstallTask::PackInstallTask(const Modpack& pack, QString versionName, QWidg
 std::unique_ptr<MinecraftInstance> PackInstallTask::createInstance()
 {
     const bool isComplete =
-        fetchManifest() && resolveMods() && supplyBlockedMods() && downloadPack() && copyBlockedMods(m_blockedMods);
+        fetchManifest() && resolveMods() && askForBlockedMods() && downloadPack() && copyBlockedMods(m_blockedMods);
     return isComplete ? buildInstance() : nullptr;
 }
 
@@ -50,8 +50,8 @@ bool PackInstallTask::fetchManifest()
         return false;
     }
     const QUrl url(BuildConfig.ftbAPIBaseURL + QString("/modpack/%1/%2").arg(m_pack.id).arg(chosen->id));
-    return fetchAnswer("FTB::VersionFetch", url,
-                       [this](const QJsonObject& answer) { m_version = loadVersion(answer); });
+    return fetchJsonAndWait("FTB::VersionFetch", url,
+                            [this](const QJsonObject& answer) { m_version = loadVersion(answer); });
 }
 
 /// Requests the missing URLs from CurseForge.
@@ -99,13 +99,13 @@ void PackInstallTask::addBlockedMod(const Flame::ManifestFile& found, const Pack
     m_blockedMods.append(mod);
 }
 
-bool PackInstallTask::supplyBlockedMods()
+bool PackInstallTask::askForBlockedMods()
 {
     if (m_blockedMods.isEmpty())
         return true;
     qDebug() << "Blocked files found, displaying file list";
     const auto supplied = ask([this] {
-        return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked files found"), m_blockedMods, "sha1");
+        return PackQuestions::current().askForBlockedMods(m_parent, tr("Blocked files found"), m_blockedMods, "sha1");
     });
     if (!supplied)
         return false;
@@ -125,7 +125,7 @@ bool PackInstallTask::downloadPack()
         if (file.serveronly || file.url.isEmpty())
             continue;
         const QString place = FS::PathCombine(file.path, file.name);
-        if (!isInGame(place))
+        if (!checkGamePath(place))
             return false;
         const QString path = gamePath(place);
         qDebug() << "Will try to download" << Net::loggableAddress(QUrl(file.url)) << "to" << path;
@@ -140,7 +140,7 @@ bool PackInstallTask::downloadPack()
 std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
 {
     setStatus(tr("Creating the instance..."));
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     PackProfile* const components = instance->getPackProfile();
     const auto game = std::find_if(m_version.targets.begin(), m_version.targets.end(), [](const PackTarget& target) {
         return target.type == "game" && target.name == "minecraft";
@@ -157,7 +157,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::buildInstance()
     instance->setIconKey(iconKeyOr("default"));
     instance->setManagedPack("ftb", QString::number(m_pack.id), m_pack.name, QString::number(m_version.id),
                              m_versionName);
-    return endInstance(std::move(instance));
+    return saveInstance(std::move(instance));
 }
 
 } // namespace FTB

@@ -27,7 +27,7 @@ private:
     bool fetchManifest();
     bool resolveMods();
     void addBlockedMod(const Flame::ManifestFile& found, const PackFile& file);
-    bool supplyBlockedMods();
+    bool askForBlockedMods();
     bool downloadPack();
     std::unique_ptr<MinecraftInstance> buildInstance();
 

@@ -12,7 +12,7 @@ namespace LegacyFTB {
 
 namespace {
 
-void mendVersions(Modpack& pack)
+void repairVersions(Modpack& pack)
 {
     for (qsizetype empty = pack.oldVersions.removeAll({}); empty > 0; --empty) {
         pack.hadEmptyVersions = true;
@@ -44,7 +44,7 @@ Modpack readPack(const QXmlStreamAttributes& attributes, PackType type)
                  .dir = text("dir"),
                  .zipName = text("url"),
                  .type = type};
-    mendVersions(pack);
+    repairVersions(pack);
     return pack;
 }
 

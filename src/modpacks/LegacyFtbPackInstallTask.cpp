@@ -67,8 +67,8 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         m_errorMessage = tr("Failed to move unpacked Minecraft!");
         return nullptr;
     }
-    FS::removeStrayLinks(gamePath());
-    auto instance = beginInstance();
+    FS::removeLinksToOutside(gamePath());
+    auto instance = createEmptyInstance();
     PackProfile& components = *instance->getPackProfile();
     components.setComponentVersion("net.minecraft", m_pack.mcVersion, true);
     const bool hasForge = installForge(components);
@@ -82,7 +82,7 @@ std::unique_ptr<MinecraftInstance> PackInstallTask::install()
         return nullptr;
     }
     instance->setIconKey(iconKeyOr("ftb_logo"));
-    return endInstance(std::move(instance));
+    return saveInstance(std::move(instance));
 }
 
 /// Adds Forge as a component if the libraries in "pack.json" include it. Returns whether they do.

@@ -50,10 +50,10 @@ bool ModpackTask::abort()
 bool ModpackTask::runPart(const Task::Ptr& part, bool isAbortable)
 {
     propagateAsStep(part.get());
-    return wait(part, isAbortable) && hasSucceeded(*part);
+    return wait(part, isAbortable) && checkResult(*part);
 }
 
-bool ModpackTask::tryToRun(const Task::Ptr& part, bool isAbortable)
+bool ModpackTask::runPartAllowingFailure(const Task::Ptr& part, bool isAbortable)
 {
     propagateAsStep(part.get());
     return wait(part, isAbortable);
@@ -68,14 +68,14 @@ bool ModpackTask::runJob(const Task::Ptr& job, bool isAbortable)
         setProgress(current, total);
     });
     connect(job.get(), &Task::stepProgress, this, &ModpackTask::propagateStepProgress);
-    return wait(job, isAbortable) && hasSucceeded(*job);
+    return wait(job, isAbortable) && checkResult(*job);
 }
 
-bool ModpackTask::fetchAnswer(const QString& name, const QUrl& url,
-                              const std::function<void(const QJsonObject& answer)>& read)
+bool ModpackTask::fetchJsonAndWait(const QString& name, const QUrl& url,
+                                   const std::function<void(const QJsonObject& answer)>& read)
 {
     const auto request = Net::JsonRequest::get(name, url);
-    if (!tryToRun(request))
+    if (!runPartAllowingFailure(request))
         return false;
     QString problem = request->failReason();
     if (request->wasSuccessful()) {
@@ -111,7 +111,7 @@ bool ModpackTask::wait(const Task::Ptr& part, bool isAbortable)
     return isRunning() && !m_abortRequested;
 }
 
-bool ModpackTask::hasSucceeded(const Task& part)
+bool ModpackTask::checkResult(const Task& part)
 {
     if (part.wasSuccessful())
         return true;
@@ -125,7 +125,7 @@ QString ModpackTask::gamePath(const QString& path) const
     return FS::PathCombine(stagingFolder(), m_gameFolder, path);
 }
 
-bool ModpackTask::isInGame(const QString& path)
+bool ModpackTask::checkGamePath(const QString& path)
 {
     if (FS::isInside(gamePath(), gamePath(path)))
         return true;
@@ -169,7 +169,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
             return false;
         if (const std::error_code error = copying->result())
             logWarning(tr("Could not copy \"%1\": %2").arg(mod.localPath, QString::fromStdString(error.message())));
-        else if (mod.moveFromDownloads) // only then, as the player would have to download the file again
+        else if (mod.moveFromDownloads) // not deleted earlier, as the installation may still fail
             connect(this, &InstanceTask::committed, this, [file = mod.localPath] { QFile::remove(file); });
         setProgress(++done, mods.size());
     }
@@ -179,7 +179,7 @@ bool ModpackTask::copyBlockedMods(const QList<BlockedMod>& mods)
 bool ModpackTask::extract(const QString& archive, const QString& folder, const QString& name)
 {
     const auto extraction = makeShared<BWRZip::ExtractZipTask>(archive, QDir(folder), QString());
-    if (!tryToRun(extraction, false))
+    if (!runPartAllowingFailure(extraction, false))
         return false;
     if (extraction->wasSuccessful())
         return true;

@@ -32,11 +32,12 @@ protected:
     /// message is kept, or an abort. This task may be deleted then.
     bool runPart(const Task::Ptr& part, bool isAbortable = true);
     /// Like `runPart`, but a failed part does not end the installation. The caller checks its result.
-    bool tryToRun(const Task::Ptr& part, bool isAbortable = true);
+    bool runPartAllowingFailure(const Task::Ptr& part, bool isAbortable = true);
     /// Like `runPart`, for a job with several steps: shows each of them, and how many are done.
     bool runJob(const Task::Ptr& job, bool isAbortable = true);
     /// Requests the description of the pack, and passes it to `read`, which may throw an `Exception`.
-    bool fetchAnswer(const QString& name, const QUrl& url, const std::function<void(const QJsonObject& answer)>& read);
+    bool fetchJsonAndWait(const QString& name, const QUrl& url,
+                          const std::function<void(const QJsonObject& answer)>& read);
 
     /// `question` returns a bool, a pointer or an optional. If the result is false or empty, the installation ends: it
     /// fails with the message `error`, or counts as aborted when that is empty.
@@ -57,7 +58,7 @@ protected:
     /// Returns a path in the game folder of the new instance.
     QString gamePath(const QString& path = {}) const;
     /// Whether a path from the pack stays in the game folder. If not, sets the error message.
-    bool isInGame(const QString& path);
+    bool checkGamePath(const QString& path);
 
     /// Copies the files that the player has supplied into the game folder. Only warns of those that cannot be copied.
     bool copyBlockedMods(const QList<BlockedMod>& mods);
@@ -76,7 +77,7 @@ protected:
 
 private:
     bool wait(const Task::Ptr& part, bool isAbortable);
-    bool hasSucceeded(const Task& part);
+    bool checkResult(const Task& part);
 
     Task::Ptr m_part; ///< the running one, or null
 };

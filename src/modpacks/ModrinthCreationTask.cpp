@@ -16,7 +16,7 @@
 
 namespace {
 
-bool isOfModrinth(const QUrl& address)
+bool isModrinthCdnUrl(const QUrl& address)
 {
     return address.scheme() == "https" && address.host(QUrl::FullyDecoded) == BuildConfig.modrinthCDNHost;
 }
@@ -28,15 +28,15 @@ QString projectOf(const ModrinthIndex::File& file)
     return address.startsWith("/data/") ? address.section('/', 2, 2) : QString();
 }
 
-/// Whether the installed file can stay. Not if it was optional, and is now required: the player may have left it out.
+/// Whether the installed file can stay. False if it was optional and is now required: the player may have left it out.
 bool isUnchanged(const ModrinthIndex::File& installed, const ModrinthIndex::File& next)
 {
     return installed.hash == next.hash && installed.path == next.path && (!installed.isOptional || next.isOptional);
 }
 
 /// If the download fails, tries the second URL.
-Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, const QString& path,
-                                  const Net::ModrinthDownloadMeta& statistics)
+Net::Download::Ptr createDownloadWithFallback(NetJob* job, const ModrinthIndex::File& file, const QString& path,
+                                              const Net::ModrinthDownloadMeta& statistics)
 {
     qDebug() << "Will try to download" << file.downloads.first() << "to" << path;
     const auto download = Net::ApiDownload::makeFile(file.downloads.first(), path, {}, statistics);
@@ -46,7 +46,7 @@ Net::Download::Ptr createDownload(NetJob* job, const ModrinthIndex::File& file, 
     ModrinthIndex::File second = file;
     second.downloads = {file.downloads[1]};
     QObject::connect(download.get(), &Task::failed, job, [=, failed = download.get()] {
-        job->addNetAction(createDownload(job, second, path, statistics));
+        job->addNetAction(createDownloadWithFallback(job, second, path, statistics));
         emit failed->succeeded(); // otherwise the job would retry the first URL
     });
     return download;
@@ -59,15 +59,15 @@ ModrinthCreationTask::ModrinthCreationTask(const ExtractedPack& pack)
 {
 }
 
-QStringList ModrinthCreationTask::overrideLists() const
+QStringList ModrinthCreationTask::overrideListNames() const
 {
     return {"overrides", "client-overrides"};
 }
 
-AddedComponents::Pack ModrinthCreationTask::installedComponents(const QString& records) const
+AddedComponents::Pack ModrinthCreationTask::readPackComponents(const QString& recordsPath) const
 {
     try {
-        return {ModrinthIndex::load(records + "/modrinth.index.json").loaderVersions.keys(), {}};
+        return {ModrinthIndex::load(recordsPath + "/modrinth.index.json").loaderVersions.keys(), {}};
     } catch (const Exception& e) {
         qWarning() << e.what();
         return {};
@@ -85,7 +85,7 @@ bool ModrinthCreationTask::readIndex()
     }
 }
 
-std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QString& installedIndex)
+std::optional<QSet<QString>> ModrinthCreationTask::keepUnchangedFiles(const QString& installedIndex)
 {
     QList<ModrinthIndex::File> installedFiles;
     try {
@@ -102,7 +102,8 @@ std::optional<QSet<QString>> ModrinthCreationTask::compareWithInstalled(const QS
     for (const ModrinthIndex::File& file : std::as_const(installedFiles)) {
         const bool isKept = unchanged.contains(file.path);
         const QString place = file.isOptional ? disabledName(file.path) : file.path;
-        m_placed.add(place, projectOf(file), isKept ? PlacedFiles::Next::Unchanged : PlacedFiles::Next::Unknown);
+        m_installedFiles.add(place, projectOf(file),
+                             isKept ? InstalledFiles::Next::Unchanged : InstalledFiles::Next::Unknown);
         if (isKept)
             replacedProjects -= projectOf(file);
     }
@@ -129,19 +130,19 @@ QSet<QString> ModrinthCreationTask::leaveOutUnchanged(const QList<ModrinthIndex:
 std::unique_ptr<MinecraftInstance> ModrinthCreationTask::createInstance()
 {
     const bool isNew = !overridesExisting();
-    if ((isNew && !readIndex()) || !settleOptionalFiles(isNew || m_isRepair))
+    if ((isNew && !readIndex()) || !chooseOptionalFiles(isNew || m_isRepair))
         return nullptr;
     const Task::Ptr downloads = createDownloads(); // first, as a missing file would make the questions pointless
-    if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles()) || !chooseName())
+    if (!downloads || !unpackOverrides() || !promptForUntrustedMods(untrustedFiles()) || !confirmNameChange())
         return nullptr;
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files))
-        makeWayFor(file.path);
+        removeDuplicateOverride(file.path);
     setStatus(tr("Downloading mods..."));
-    return runJob(downloads) && ensureMetadata() && settleOldFiles() ? setUpInstance() : nullptr;
+    return runJob(downloads) && ensureMetadata() && collectObsoleteFiles() ? buildInstance() : nullptr;
 }
 
-/// If `asks` is false, optional files are only enabled if they are in the old version.
-bool ModrinthCreationTask::settleOptionalFiles(bool asks)
+/// If `askPlayer` is false, optional files are only enabled if they are in the old version.
+bool ModrinthCreationTask::chooseOptionalFiles(bool askPlayer)
 {
     QStringList optional;
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
@@ -149,15 +150,15 @@ bool ModrinthCreationTask::settleOptionalFiles(bool asks)
             optional += file.path;
     }
     std::optional<QStringList> chosen = QStringList();
-    if (asks && !optional.isEmpty())
+    if (askPlayer && !optional.isEmpty())
         chosen = ask([&] { return PackQuestions::current().chooseOptionalFiles(m_parent, optional); });
     if (!chosen)
         return false;
     for (ModrinthIndex::File& file : m_pack.files) {
         const QString project = projectOf(file);
         if (!file.isOptional)
-            file.path = m_placed.placeFor(file.path, project);
-        else if (asks ? !chosen->contains(file.path) : !m_placed.isEnabled(file.path, project))
+            file.path = m_installedFiles.installPathFor(file.path, project);
+        else if (askPlayer ? !chosen->contains(file.path) : !m_installedFiles.isEnabled(file.path, project))
             file.path = disabledName(file.path);
     }
     return true;
@@ -169,14 +170,14 @@ Task::Ptr ModrinthCreationTask::createDownloads()
     const Net::ModrinthDownloadMeta statistics{installed() ? "update" : "modpack", m_pack.gameVersion, loaderName()};
     const auto job = makeShared<NetJob>(tr("Mod Download Modrinth"), AppServices::instance()->network());
     for (const ModrinthIndex::File& file : std::as_const(m_pack.files)) {
-        if (!isInGame(file.path))
+        if (!checkGamePath(file.path))
             return {};
         if (file.downloads.isEmpty()) {
             m_errorMessage =
                 tr("The file '%1' is missing a download link. This is invalid in the pack format.").arg(file.path);
             return {};
         }
-        job->addNetAction(createDownload(job.get(), file, gamePath(file.path), statistics));
+        job->addNetAction(createDownloadWithFallback(job.get(), file, gamePath(file.path), statistics));
     }
     return job;
 }
@@ -203,21 +204,21 @@ QStringList ModrinthCreationTask::untrustedFiles() const
 {
     QStringList files;
     for (const ModrinthIndex::File& file : m_pack.files) {
-        if (!std::all_of(file.downloads.begin(), file.downloads.end(), &isOfModrinth))
+        if (!std::all_of(file.downloads.begin(), file.downloads.end(), &isModrinthCdnUrl))
             files += file.path;
     }
     return files;
 }
 
 /// An update keeps the name of the instance, except for a version in it, which the player may update.
-bool ModrinthCreationTask::chooseName()
+bool ModrinthCreationTask::confirmNameChange()
 {
     m_instanceName = name();
     const QString oldName = installed() ? installed()->name() : m_instanceName;
     if (oldName == m_instanceName)
         return true;
     std::optional<NameAnswer> answer = NameAnswer::KeepName;
-    if (holdsVersion(oldName, installed()->getManagedPackVersionName()))
+    if (containsVersion(oldName, installed()->getManagedPackVersionName()))
         answer = ask([&]() -> std::optional<NameAnswer> {
             return InstanceQuestions::current().askForChangingInstanceName(m_parent, oldName, m_instanceName);
         });
@@ -240,13 +241,15 @@ bool ModrinthCreationTask::ensureMetadata()
         mods.back()->setDetails({.mod_id = file.path}); // a file without an id would count as no mod
         modsByHash.insert(file.hash.toHex(), mods.back().get());
     }
-    return mods.empty() || tryToRun(makeShared<EnsureMetadataTask>(modsByHash, gamePath("mods/.index"),
-                                                                   ModPlatform::ResourceProvider::Modrinth));
+    if (mods.empty())
+        return true;
+    return runPartAllowingFailure(
+        makeShared<EnsureMetadataTask>(modsByHash, gamePath("mods/.index"), ModPlatform::ResourceProvider::Modrinth));
 }
 
-std::unique_ptr<MinecraftInstance> ModrinthCreationTask::setUpInstance()
+std::unique_ptr<MinecraftInstance> ModrinthCreationTask::buildInstance()
 {
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     instance->setName(m_instanceName);
     PackProfile* const components = instance->getPackProfile();
     components->setComponentVersion("net.minecraft", m_pack.gameVersion, true);
@@ -261,5 +264,5 @@ std::unique_ptr<MinecraftInstance> ModrinthCreationTask::setUpInstance()
                                  m_versionId.isEmpty() ? m_pack.versionId : m_versionId, version());
     else
         instance->setManagedPack("modrinth", {}, name(), {}, {});
-    return keepAddedComponents(*components) ? endInstance(std::move(instance)) : nullptr;
+    return keepAddedComponents(*components) ? saveInstance(std::move(instance)) : nullptr;
 }

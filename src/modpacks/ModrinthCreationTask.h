@@ -16,23 +16,23 @@ protected:
     std::unique_ptr<MinecraftInstance> createInstance() override;
 
     bool readIndex() override;
-    std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) override;
-    AddedComponents::Pack installedComponents(const QString& records) const override;
-    QStringList overrideLists() const override;
+    std::optional<QSet<QString>> keepUnchangedFiles(const QString& installedIndex) override;
+    AddedComponents::Pack readPackComponents(const QString& recordsPath) const override;
+    QStringList overrideListNames() const override;
 
 private:
     QSet<QString> leaveOutUnchanged(const QList<ModrinthIndex::File>& installedFiles);
 
     // These return false when the installation is over. This task may be deleted then.
-    bool settleOptionalFiles(bool asks);
+    bool chooseOptionalFiles(bool askPlayer);
     bool unpackOverrides();
-    bool chooseName();
+    bool confirmNameChange();
     bool ensureMetadata();
 
     Task::Ptr createDownloads();
     QString loaderName() const;
     QStringList untrustedFiles() const;
-    std::unique_ptr<MinecraftInstance> setUpInstance();
+    std::unique_ptr<MinecraftInstance> buildInstance();
 
     ModrinthIndex m_pack;    ///< in an update, without unchanged files
     bool m_isRepair = false; ///< an update in which no file has changed reinstalls all of them

@@ -23,7 +23,7 @@ bool isForModrinthIndex(const QString& path)
 }
 
 /// Returns false if the player has replaced the file. Digests of other types are not checked.
-bool isAsRecorded(const Packwiz::V1::Mod& record, const QString& sha1, const QString& sha512)
+bool matchesRecord(const Packwiz::V1::Mod& record, const QString& sha1, const QString& sha512)
 {
     const QHash<QString, QString> digests{{"sha1", sha1}, {"sha512", sha512}};
     return digests.value(record.hashFormat, record.hash) == record.hash;
@@ -73,7 +73,7 @@ Task::Ptr ModrinthPackExportTask::createHasher(const QString& path,
             qWarning() << "Could not read" << path << "for hashing";
             return;
         }
-        if (record && isAsRecorded(*record, file.sha1, file.sha512) &&
+        if (record && matchesRecord(*record, file.sha1, file.sha512) &&
             BuildConfig.trustedModpackHosts.contains(record->url.host(QUrl::FullyDecoded))) {
             file.url = record->url.toEncoded();
             file.side = record->side;
@@ -91,7 +91,7 @@ void ModrinthPackExportTask::makeApiRequest()
             hashes += file.sha512;
     }
     if (hashes.isEmpty()) {
-        packFiles();
+        writePackArchive();
         return;
     }
     setStatus(tr("Finding versions for hashes..."));
@@ -113,10 +113,10 @@ void ModrinthPackExportTask::parseApiResponse(const QJsonObject& versions)
         }
     }
     m_indexedFiles.removeIf([](const auto& file) { return file->url.isEmpty(); });
-    packFiles();
+    writePackArchive();
 }
 
-void ModrinthPackExportTask::packFiles()
+void ModrinthPackExportTask::writePackArchive()
 {
     buildZip({{"modrinth.index.json", generateIndex()}}, m_indexedFiles.keys());
 }

@@ -14,7 +14,7 @@ class ModrinthPackExportTask : public PackExportTask
     Q_OBJECT
 
 public:
-    /// With `optionalFiles`, players may do without the files that are disabled.
+    /// With `optionalFiles`, disabled files are optional in the pack.
     ModrinthPackExportTask(const QString& name, const QString& version, const QString& summary, bool optionalFiles,
                            MinecraftInstance* instance, const QString& output, FileFilter filter);
 
@@ -35,7 +35,7 @@ private:
 
     Task::Ptr createHasher(const QString& path, const std::shared_ptr<const Packwiz::V1::Mod>& record);
     void parseApiResponse(const QJsonObject& versions);
-    void packFiles();
+    void writePackArchive();
     QByteArray generateIndex() const;
     QJsonObject describe(const QString& path, const IndexedFile& file) const;
 

@@ -80,24 +80,24 @@ void PackExportTask::updateMods()
         return;
     }
     ModFolderModel* mods = m_instance->loaderModList();
-    const auto goOnWhenRead = [this, mods] {
+    const auto continueOnceParsed = [this, mods] {
         if (mods->hasPendingParseTasks())
             return;
         mods->disconnect(this);
-        sortFiles();
+        startHashing();
     };
     connect(mods, &QObject::destroyed, this, [this, isGone] { emitFailed(isGone); });
     connect(
         mods, &ModFolderModel::updateFinished, this,
-        [this, mods, goOnWhenRead] {
-            connect(mods, &ModFolderModel::parseFinished, this, goOnWhenRead);
-            goOnWhenRead();
+        [this, mods, continueOnceParsed] {
+            connect(mods, &ModFolderModel::parseFinished, this, continueOnceParsed);
+            continueOnceParsed();
         },
         Qt::SingleShotConnection);
     mods->update();
 }
 
-void PackExportTask::sortFiles()
+void PackExportTask::startHashing()
 {
     QStringList paths;
     for (const QFileInfo& file : std::as_const(m_files))

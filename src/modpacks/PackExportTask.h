@@ -55,7 +55,7 @@ private:
     void readComponents();
     void collectFiles();
     void updateMods();
-    void sortFiles();
+    void startHashing();
 
     const QPointer<MinecraftInstance> m_instance;
     const QFileInfo m_output;

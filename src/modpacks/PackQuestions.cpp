@@ -11,7 +11,7 @@ bool PackQuestions::askIfShouldTrustFiles(QWidget*, const QStringList&)
     return false;
 }
 
-std::optional<QList<BlockedMod>> PackQuestions::supplyBlockedMods(QWidget*, const QString&, const QList<BlockedMod>&,
+std::optional<QList<BlockedMod>> PackQuestions::askForBlockedMods(QWidget*, const QString&, const QList<BlockedMod>&,
                                                                   const QString&)
 {
     return {};

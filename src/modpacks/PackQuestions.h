@@ -23,7 +23,7 @@ public:
     virtual bool askIfShouldTrustFiles(QWidget* parent, const QStringList& files);
     /// Asks the player to download these files, and returns them with the paths of those that were found. `hashType` is
     /// "sha1" or "md5". No value stops the installation.
-    virtual std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget* parent, const QString& title,
+    virtual std::optional<QList<BlockedMod>> askForBlockedMods(QWidget* parent, const QString& title,
                                                                const QList<BlockedMod>& mods, const QString& hashType);
     /// Asked when it is unknown which files the installed version of a pack has placed.
     virtual bool askIfShouldUpdateWithoutIndex(QWidget* parent);

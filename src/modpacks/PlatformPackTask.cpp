@@ -21,28 +21,28 @@
 namespace {
 
 /// The player's settings in the game. An update does not replace them with those of the pack.
-constexpr const char* settingsOfGame[] = {"options.txt", "servers.dat"};
+constexpr const char* gameSettingsFiles[] = {"options.txt", "servers.dat"};
 
 /// Deletes the new version's copies of worlds that the player already has, as mixing their files would break them.
 /// Returns all files of the worlds that the player has agreed to delete.
-QStringList settleWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
+QStringList removeDuplicateWorlds(const QDir& staged, const QDir& installed, const QStringList& obsolete)
 {
-    QStringList givenUp;
+    QStringList worldFiles;
     for (const QFileInfo& world : installed.entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
         const QString path = QDir::cleanPath(world.absoluteFilePath());
         QDirIterator files(path, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
-        const bool isGivenUp = std::any_of(obsolete.begin(), obsolete.end(),
-                                           [&path](const QString& file) { return file.startsWith(path + '/'); });
-        if (!isGivenUp && files.hasNext()) // otherwise only the empty folders of a deleted world are left
+        const bool isObsolete = std::any_of(obsolete.begin(), obsolete.end(),
+                                            [&path](const QString& file) { return file.startsWith(path + '/'); });
+        if (!isObsolete && files.hasNext()) // otherwise only the empty folders of a deleted world are left
             FS::deletePath(staged.filePath(world.fileName()));
-        while (isGivenUp && files.hasNext())
-            givenUp += files.next();
+        while (isObsolete && files.hasNext())
+            worldFiles += files.next();
     }
-    return givenUp;
+    return worldFiles;
 }
 
 /// Returns the name of the instance, with its folder if others have the same name, as copies do.
-QString titleOf(const BaseInstance& instance)
+QString uniqueDisplayName(const BaseInstance& instance)
 {
     const InstanceList& instances = *AppServices::instance()->instances();
     for (int row = 0; row < instances.count(); ++row) {
@@ -101,14 +101,14 @@ bool PlatformPackTask::updateInstance()
     if (!findInstalled() || !readIndex() || !confirmUpdate())
         return false;
     qDebug() << "Will override instance!";
-    m_placed = PlacedFiles(QDir(m_installed->gameRoot()));
-    const QString records = FS::PathCombine(m_installed->instanceRoot(), m_recordFolder);
-    const QString installedIndex = FS::PathCombine(records, m_index);
+    m_installedFiles = InstalledFiles(QDir(m_installed->gameRoot()));
+    const QString recordsPath = FS::PathCombine(m_installed->instanceRoot(), m_recordFolder);
+    const QString installedIndex = FS::PathCombine(recordsPath, m_index);
     if (!QFileInfo::exists(installedIndex)) {
         ask([this] { return PackQuestions::current().askIfShouldUpdateWithoutIndex(m_parent); });
-    } else if (const auto projects = compareWithInstalled(installedIndex)) {
-        addOverrides(records);
-        addModsOfPlayer(*projects);
+    } else if (const auto projects = keepUnchangedFiles(installedIndex)) {
+        readInstalledOverrides(recordsPath);
+        addReplacedPlayerMods(*projects);
     }
     return false;
 }
@@ -120,7 +120,7 @@ bool PlatformPackTask::confirmUpdate()
         const QString version = m_installed->getManagedPackVersionName();
         const QString versionText =
             version.isEmpty() ? QString() : inheritedText(" (version %1)", metaObject()).arg(version);
-        const QString title = ": " + titleOf(*m_installed) + versionText;
+        const QString title = ": " + uniqueDisplayName(*m_installed) + versionText;
         const QString uuid = m_installed->uuid();
         const auto answer = ask([&]() -> std::optional<UpdateAnswer> {
             const UpdateAnswer given = InstanceQuestions::current().askIfShouldUpdate(m_parent, title);
@@ -149,27 +149,27 @@ bool PlatformPackTask::confirmUpdate()
     return true;
 }
 
-void PlatformPackTask::addOverrides(const QString& records)
+void PlatformPackTask::readInstalledOverrides(const QString& recordsPath)
 {
     QStringList files;
-    for (const QString& list : overrideLists())
-        files += Override::readOverrides(list, records);
-    for (const char* file : settingsOfGame)
+    for (const QString& list : overrideListNames())
+        files += Override::readOverrides(list, recordsPath);
+    for (const char* file : gameSettingsFiles)
         files.removeAll(file);
     for (const QString& file : std::as_const(files)) {
         if (!file.startsWith("mods/.index/")) // the record of a mod is needed as long as the mod is there
-            m_placed.add(file);
+            m_installedFiles.add(file);
     }
 }
 
 /// Adds the mods of these projects that the player has installed or updated, which are in no list of the pack. The pack
 /// installs them, too, and the game does not start with a mod that exists twice.
-void PlatformPackTask::addModsOfPlayer(const QSet<QString>& projects)
+void PlatformPackTask::addReplacedPlayerMods(const QSet<QString>& projects)
 {
-    for (const ResourceRecords::Record& mod : ResourceRecords(m_placed.game().filePath("mods/.index")).all()) {
+    for (const ResourceRecords::Record& mod : ResourceRecords(m_installedFiles.game().filePath("mods/.index")).all()) {
         const QString project = mod.projectId.toString();
         if (projects.contains(project))
-            m_placed.add("mods/" + mod.filename, project);
+            m_installedFiles.add("mods/" + mod.filename, project);
     }
 }
 
@@ -179,7 +179,7 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
     // Renames the folders first, as one may have the name of a folder that is created here, or be inside it.
     QStringList folders;
     for (const Overrides& each : overrides) {
-        folders += staging.filePath(FS::nameForCopy());
+        folders += staging.filePath(FS::temporaryCopyName());
         const bool isThere = each.folder.isEmpty() ? staging.mkdir(folders.last())
                                                    : FS::move(staging.filePath(each.folder), folders.last());
         if (isThere && !QFileInfo(folders.last()).isSymLink())
@@ -196,14 +196,14 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
         }
     }
 
-    const QString records = staging.filePath(m_recordFolder);
+    const QString recordsPath = staging.filePath(m_recordFolder);
     staging.mkpath(m_recordFolder);
-    FS::move(stagedIndex(), FS::PathCombine(records, m_index));
+    FS::move(stagedIndex(), FS::PathCombine(recordsPath, m_index));
     for (qsizetype i = 0; i < overrides.size(); ++i) {
-        Override::createOverrides(overrides[i].list, records, folders[i]);
+        Override::createOverrides(overrides[i].list, recordsPath, folders[i]);
         const auto placing = makeShared<WorkerTask<bool>>(
             [from = folders[i], to = gamePath(), isFirst = i == 0](const IsAborted& isAborted) {
-                FS::removeStrayLinks(from); // before downloads are written through them
+                FS::removeLinksToOutside(from); // before downloads are written through them
                 const bool isPlaced =
                     isFirst ? FS::move(from, to) : FS::overrideFolder(to, from, true) && FS::deletePath(from);
                 return isPlaced && !isAborted();
@@ -215,31 +215,31 @@ bool PlatformPackTask::unpack(const QList<Overrides>& overrides)
             return false;
         }
     }
-    for (const char* file : settingsOfGame) {
+    for (const char* file : gameSettingsFiles) {
         if (overridesExisting() && m_installed && QFile::exists(FS::PathCombine(m_installed->gameRoot(), file)))
             QFile::remove(gamePath(file));
     }
-    m_placed.settleOverrides(QDir(gamePath()));
+    m_installedFiles.adjustStagedOverrides(QDir(gamePath()));
     return true;
 }
 
-void PlatformPackTask::makeWayFor(const QString& download)
+void PlatformPackTask::removeDuplicateOverride(const QString& download)
 {
-    QFile::remove(gamePath(switchedName(download)));
+    QFile::remove(gamePath(toggledName(download)));
 }
 
-bool PlatformPackTask::settleOldFiles()
+bool PlatformPackTask::collectObsoleteFiles()
 {
     if (!overridesExisting() || !m_installed)
         return true;
     const QDir game(m_installed->gameRoot());
-    for (const QString& file : m_placed.gone(QDir(gamePath()))) {
+    for (const QString& file : m_installedFiles.obsoleteFiles(QDir(gamePath()))) {
         if (!scheduleToDelete(m_parent, game, file))
             return false;
     }
     const auto keeping = makeShared<WorkerTask<QStringList>>(
         [staged = gamePath("saves"), installed = FS::PathCombine(m_installed->gameRoot(), "saves"),
-         obsolete = obsoleteFiles()] { return settleWorlds(staged, installed, obsolete); });
+         obsolete = obsoleteFiles()] { return removeDuplicateWorlds(staged, installed, obsolete); });
     if (!runPart(keeping))
         return false;
     addObsoleteFiles(keeping->result());
@@ -250,11 +250,11 @@ bool PlatformPackTask::keepAddedComponents(PackProfile& next)
 {
     if (!overridesExisting() || !m_installed)
         return true;
-    const auto pack = installedComponents(FS::PathCombine(m_installed->instanceRoot(), m_recordFolder));
+    const auto pack = readPackComponents(FS::PathCombine(m_installed->instanceRoot(), m_recordFolder));
     const QStringList packages = AddedComponents(*m_installed, pack).packages();
     for (const QString& uid : packages) {
         const auto versions = AppServices::instance()->metadataIndex()->get(uid);
-        if (!versions->isLoaded() && !tryToRun(versions->getLoadTask(false)))
+        if (!versions->isLoaded() && !runPartAllowingFailure(versions->getLoadTask(false)))
             return false;
     }
     if (!m_installed)
@@ -262,11 +262,11 @@ bool PlatformPackTask::keepAddedComponents(PackProfile& next)
     AddedComponents added(*m_installed, pack);
     added.addTo(next);
     addObsoleteFiles(added.obsoleteFiles());
-    if (const QStringList leftOut = added.leftOut(); !leftOut.isEmpty())
+    if (const QStringList skipped = added.skippedComponents(); !skipped.isEmpty())
         logWarning(
             tr("You have added or changed these components. They do not go with the new version of the pack, and "
                "were left out:\n%1")
-                .arg(leftOut.join('\n')));
+                .arg(skipped.join('\n')));
     return true;
 }
 

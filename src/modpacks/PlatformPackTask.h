@@ -3,8 +3,8 @@
 
 #include "game/AddedComponents.h"
 #include "game/MinecraftInstance.h"
+#include "modpacks/InstalledFiles.h"
 #include "modpacks/ModpackTask.h"
-#include "modpacks/PlacedFiles.h"
 
 #include <QSet>
 
@@ -41,14 +41,14 @@ protected:
 
     /// Reads the index of the pack without asking the player. If it is unreadable, returns false with an error message.
     virtual bool readIndex() = 0;
-    /// Adds the files in the index of the installed version to `m_placed`, and removes those from the downloads that
-    /// are still part of the pack. Returns the ids of the projects whose files are downloaded, or nothing when the
+    /// Adds the files in the index of the installed version to `m_installedFiles`, and removes those from the downloads
+    /// that are still part of the pack. Returns the ids of the projects whose files are downloaded, or nothing when the
     /// installation has ended.
-    virtual std::optional<QSet<QString>> compareWithInstalled(const QString& installedIndex) = 0;
+    virtual std::optional<QSet<QString>> keepUnchangedFiles(const QString& installedIndex) = 0;
     /// Returns the components that the installed version has added to its instance, according to its records.
-    virtual AddedComponents::Pack installedComponents(const QString& records) const = 0;
+    virtual AddedComponents::Pack readPackComponents(const QString& recordsPath) const = 0;
     /// The names of all lists that `unpack` may have written.
-    virtual QStringList overrideLists() const = 0;
+    virtual QStringList overrideListNames() const = 0;
 
     /// The instance to update, if `overridesExisting()`. Null after it was deleted.
     MinecraftInstance* installed() const { return m_installed; }
@@ -58,16 +58,16 @@ protected:
     /// Creates the game folder from the first overrides, and copies the others over it. Deletes all else from the
     /// archive except the index, as the archive's settings or version files could make the instance run any command.
     bool unpack(const QList<Overrides>& overrides);
-    /// Deletes a file from the overrides that only differs from the download in being disabled or enabled.
-    void makeWayFor(const QString& download);
+    /// Deletes the override whose name only differs from that of the download by the suffix ".disabled".
+    void removeDuplicateOverride(const QString& download);
     /// Once all new files are in place, chooses the old ones to delete. Returns false to end the installation.
-    bool settleOldFiles();
+    bool collectObsoleteFiles();
     /// In an update, keeps the components that the player has added. Returns false to end the installation.
     bool keepAddedComponents(PackProfile& next);
     /// Unless the source is trusted, warns of `files` and all mods in the pack. Returns false to end the installation.
     bool promptForUntrustedMods(QStringList files = {});
 
-    PlacedFiles m_placed; ///< the files of the version that this one replaces
+    InstalledFiles m_installedFiles; ///< the files of the version that this one replaces
 
     const QString m_packId; ///< may be empty, like the next one
     const QString m_versionId;
@@ -75,8 +75,8 @@ protected:
 private:
     bool findInstalled();
     bool confirmUpdate();
-    void addOverrides(const QString& records);
-    void addModsOfPlayer(const QSet<QString>& projects);
+    void readInstalledOverrides(const QString& recordsPath);
+    void addReplacedPlayerMods(const QSet<QString>& projects);
 
     const bool m_isTrusted;
     const QString m_type;

@@ -29,7 +29,7 @@ QByteArray readEntry(BWRZip::ArchiveReader& jar, const QString& name, const QStr
     if (!file)
         throw Exception(error);
     const QByteArray text = file->readAll();
-    if (text.size() > FS::largestRead)
+    if (text.size() > FS::maxReadSize)
         throw Exception(error);
     return text;
 }
@@ -72,13 +72,13 @@ void addLoaders(const QJsonObject& versionFile, PackProfile& components)
 
 std::unique_ptr<MinecraftInstance> PackTask::createInstance()
 {
-    if (!fetchPack())
+    if (!downloadAndExtract())
         return nullptr;
-    auto instance = beginInstance();
+    auto instance = createEmptyInstance();
     instance->setIconKey(iconKeyOr("default"));
     try {
         addComponents(*instance->getPackProfile());
-        return endInstance(std::move(instance));
+        return saveInstance(std::move(instance));
     } catch (const Json::JsonException& error) {
         m_errorMessage = tr("Could not understand \"version.json\":\n%1").arg(error.what());
     } catch (const Exception& error) {

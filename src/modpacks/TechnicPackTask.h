@@ -26,7 +26,7 @@ protected:
     std::unique_ptr<MinecraftInstance> createInstance() override;
 
     /// Puts the pack into the game folder.
-    virtual bool fetchPack() { return true; }
+    virtual bool downloadAndExtract() { return true; }
 
     QString m_minecraftVersion;
 

@@ -8,7 +8,7 @@
 
 namespace Technic {
 
-bool SingleZipPackInstallTask::fetchPack()
+bool SingleZipPackInstallTask::downloadAndExtract()
 {
     setStatus(tr("Downloading modpack:\n%1").arg(m_sourceUrl.toDisplayString()));
     const AppServices* const app = AppServices::instance();

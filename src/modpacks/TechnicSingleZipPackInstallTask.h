@@ -19,7 +19,7 @@ public:
     }
 
 protected:
-    bool fetchPack() override;
+    bool downloadAndExtract() override;
 
 private:
     const QUrl m_sourceUrl;

@@ -30,17 +30,17 @@ SolderPackInstallTask::SolderPackInstallTask(QUrl solderUrl, QString pack, QStri
 {
 }
 
-bool SolderPackInstallTask::fetchPack()
+bool SolderPackInstallTask::downloadAndExtract()
 {
     const QTemporaryDir archives;
     if (!archives.isValid()) {
         m_errorMessage = StringUtils::withReason(tr("Could not create a temporary folder."), archives.errorString());
         return false;
     }
-    return resolveBuild() && downloadMods(archives) && extractMods(archives);
+    return fetchModList() && downloadMods(archives) && extractMods(archives);
 }
 
-bool SolderPackInstallTask::resolveBuild()
+bool SolderPackInstallTask::fetchModList()
 {
     setStatus(tr("Resolving modpack files"));
     const QString address = QString("%1/modpack/%2/%3")
@@ -52,7 +52,7 @@ bool SolderPackInstallTask::resolveBuild()
         if (!build.minecraft.isEmpty())
             m_minecraftVersion = build.minecraft;
     };
-    return fetchAnswer("Resolving modpack files", QUrl(address), read);
+    return fetchJsonAndWait("Resolving modpack files", QUrl(address), read);
 }
 
 bool SolderPackInstallTask::downloadMods(const QTemporaryDir& archives)

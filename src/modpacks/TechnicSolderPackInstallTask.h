@@ -19,10 +19,10 @@ public:
     SolderPackInstallTask(QUrl solderUrl, QString pack, QString version, const QString& minecraftVersion);
 
 protected:
-    bool fetchPack() override;
+    bool downloadAndExtract() override;
 
 private:
-    bool resolveBuild();
+    bool fetchModList();
     bool downloadMods(const QTemporaryDir& archives);
     bool extractMods(const QTemporaryDir& archives);
 

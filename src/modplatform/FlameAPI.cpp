@@ -17,7 +17,7 @@ using Net::JsonRequest;
 
 namespace {
 
-QString flameProject(const QString& id)
+QString flameProjectUrl(const QString& id)
 {
     return BuildConfig.flameAPIBaseURL + "/mods/" + QUrl::toPercentEncoding(id);
 }
@@ -69,8 +69,8 @@ QString flameLoaderFilter(ModLoaderTypes loaders)
     return "&modLoaderType=" + QString::number(flameLoaderNumber(loaders));
 }
 
-/// Names are sorted from A to Z, all else in descending order, such as by downloads.
-QString flameSortOrder(const std::optional<ResourceAPI::SortingMethod>& sorting)
+/// Returns "asc" for sorting by name or author, and "desc" for everything else, such as downloads.
+QString flameSortDirection(const std::optional<ResourceAPI::SortingMethod>& sorting)
 {
     return sorting && (sorting->name == "Name" || sorting->name == "Author") ? "asc" : "desc";
 }
@@ -81,7 +81,7 @@ QString flameVersionFilter(const Version& version)
 }
 
 /// Logs the ids when the request fails, as its address does not contain them.
-JsonRequest::Ptr withIdsInLog(const JsonRequest::Ptr& request, const QStringList& ids)
+JsonRequest::Ptr logIdsOnFailure(const JsonRequest::Ptr& request, const QStringList& ids)
 {
     QObject::connect(request.get(), &Task::failed, request.get(),
                      [ids] { qDebug() << "CurseForge was asked for" << ids; });
@@ -101,24 +101,24 @@ JsonRequest::Ptr FlameAPI::matchFingerprints(const QList<uint>& fingerprints)
 JsonRequest::Ptr FlameAPI::getProjects(const QStringList& ids) const
 {
     const QJsonObject body{{"modIds", QJsonArray::fromStringList(ids)}};
-    return withIdsInLog(post("Flame::GetProjects", BuildConfig.flameAPIBaseURL + "/mods", body), ids);
+    return logIdsOnFailure(post("Flame::GetProjects", BuildConfig.flameAPIBaseURL + "/mods", body), ids);
 }
 
 JsonRequest::Ptr FlameAPI::getFiles(const QStringList& fileIds)
 {
     const QJsonObject body{{"fileIds", QJsonArray::fromStringList(fileIds)}};
-    return withIdsInLog(post("Flame::GetFiles", BuildConfig.flameAPIBaseURL + "/mods/files", body), fileIds);
+    return logIdsOnFailure(post("Flame::GetFiles", BuildConfig.flameAPIBaseURL + "/mods/files", body), fileIds);
 }
 
 JsonRequest::Ptr FlameAPI::getFile(const QString& projectId, const QString& fileId)
 {
-    return get("Flame::GetFile", flameProject(projectId) + "/files/" + QUrl::toPercentEncoding(fileId));
+    return get("Flame::GetFile", flameProjectUrl(projectId) + "/files/" + QUrl::toPercentEncoding(fileId));
 }
 
 JsonRequest::Ptr FlameAPI::requestModFileChangelog(int projectId, int fileId)
 {
     return get("Flame::FileChangelog",
-               flameProject(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId));
+               flameProjectUrl(QString::number(projectId)) + QString("/files/%1/changelog").arg(fileId));
 }
 
 JsonRequest::Ptr FlameAPI::getCategories(ModPlatform::ResourceType type)
@@ -174,7 +174,7 @@ std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
         address += "&searchFilter=" + QUrl::toPercentEncoding(*args.search);
     if (args.sorting)
         address += "&sortField=" + QString::number(args.sorting->index);
-    address += "&sortOrder=" + flameSortOrder(args.sorting);
+    address += "&sortOrder=" + flameSortDirection(args.sorting);
     if (const ModLoaderTypes loaders = args.loaders.value_or(ModLoaderTypes()) & ~ModLoaderTypes(ModPlatform::DataPack))
         address += "&modLoaderTypes=" + flameLoaderList(loaders);
     if (args.categoryIds && !args.categoryIds->isEmpty())
@@ -186,17 +186,17 @@ std::optional<QString> FlameAPI::getSearchURL(const SearchArgs& args) const
 
 QString FlameAPI::getInfoURL(const QString& id) const
 {
-    return flameProject(id);
+    return flameProjectUrl(id);
 }
 
 QString FlameAPI::getExtraDataURL(const QString& id) const
 {
-    return flameProject(id) + "/description";
+    return flameProjectUrl(id) + "/description";
 }
 
 QString FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
-    QString address = flameProject(args.pack->projectId.toString()) + "/files?pageSize=10000";
+    QString address = flameProjectUrl(args.pack->projectId.toString()) + "/files?pageSize=10000";
     if (args.mcVersions && !args.mcVersions->isEmpty())
         address += flameVersionFilter(args.mcVersions->first());
     if (args.loaders && *args.loaders != ModPlatform::DataPack)
@@ -206,7 +206,7 @@ QString FlameAPI::getVersionsURL(const VersionSearchArgs& args) const
 
 QString FlameAPI::getDependencyURL(const DependencySearchArgs& args) const
 {
-    return flameProject(args.dependency.projectId.toString()) + "/files?pageSize=10000" +
+    return flameProjectUrl(args.dependency.projectId.toString()) + "/files?pageSize=10000" +
            flameVersionFilter(args.mcVersion) + flameLoaderFilter(modLoaderTypesFromList(args.loaders));
 }
 
@@ -221,7 +221,7 @@ IndexedVersion FlameAPI::loadIndexedPackVersion(const QJsonObject& version, ModP
     IndexedVersion record = FlameMod::loadIndexedPackVersion(version);
     if (type != ModPlatform::ResourceType::TexturePack)
         return record;
-    // CurseForge lists texture packs as resource packs. Those for old games are texture packs.
+    // CurseForge lists texture packs as resource packs. Only files for old game versions are texture packs.
     const bool isOld = std::ranges::any_of(
         record.gameVersions, [](const QString& gameVersion) { return Version(gameVersion) <= Version("1.6"); });
     return isOld ? record : IndexedVersion();

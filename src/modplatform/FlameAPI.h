@@ -25,7 +25,7 @@ public:
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
-    bool namesAllLoaders() const override { return false; }
+    bool supportsLoaderFilter() const override { return false; }
     QString getInfoURL(const QString& id) const override;
     QString getExtraDataURL(const QString& id) const override;
     QString getVersionsURL(const VersionSearchArgs& args) const override;
@@ -34,8 +34,8 @@ public:
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
     /// Returns the version unchanged: on CurseForge, each file is a version of its own.
-    QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion&,
-                            const QList<ModPlatform::ModLoaderType>&) const override
+    QJsonObject withInstalledVariant(const QJsonObject& version, const ModPlatform::IndexedVersion&,
+                                     const QList<ModPlatform::ModLoaderType>&) const override
     {
         return version;
     }

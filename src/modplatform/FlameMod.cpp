@@ -29,7 +29,7 @@ void readGameVersions(IndexedVersion& version, const QJsonArray& names)
             version.gameVersions.append(name);
 
         const QString key = name.toLower();
-        version.loaders |= loaderOfFile(key);
+        version.loaders |= supportedLoaderFromName(key);
         if (key == "client")
             sides |= quint8(Side::Client);
         else if (key == "server")
@@ -90,9 +90,9 @@ void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
 void loadURLs(IndexedPack& pack, const QJsonObject& project)
 {
     const QJsonObject links = project["links"].toObject();
-    pack.extraData.issuesUrl = readLink(links, "issuesUrl");
-    pack.extraData.sourceUrl = readLink(links, "sourceUrl");
-    pack.extraData.wikiUrl = readLink(links, "wikiUrl");
+    pack.extraData.issuesUrl = readUrl(links, "issuesUrl");
+    pack.extraData.sourceUrl = readUrl(links, "sourceUrl");
+    pack.extraData.wikiUrl = readUrl(links, "wikiUrl");
     if (!pack.extraData.body.isEmpty())
         pack.extraDataLoaded = true;
 }

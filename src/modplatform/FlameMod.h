@@ -32,7 +32,7 @@ ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& file);
 void loadIndexedPackVersions(ModPlatform::IndexedPack& pack, const QJsonArray& files);
 
 /// Reads the answer to `FlameAPI::matchFingerprints`. Calls `take` with each file. `take` returns whether the
-/// fingerprint was asked for; when it throws a `Json::JsonException`, the file is skipped.
+/// fingerprint was requested. If it throws a `Json::JsonException`, the file is skipped.
 void readMatches(const QJsonDocument& answer,
                  const std::function<bool(const QString& fingerprint, const QJsonObject& file)>& take);
 

@@ -21,7 +21,7 @@ void LocalResourceUpdateTask::executeTask()
     }
     const ResourceRecords records(m_indexFolder);
     if (m_project.slug.isEmpty()) {
-        const auto known = records.findProject(m_project.provider, m_project.projectId);
+        const auto known = records.recordsOfProject(m_project.provider, m_project.projectId);
         m_project.slug = known.isEmpty() ? QString() : known.first().slug;
     }
     m_record = Packwiz::V1::createModFormat(m_project, m_version);

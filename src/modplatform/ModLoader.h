@@ -27,12 +27,12 @@ Q_DECLARE_FLAGS(ModLoaderTypes, ModLoaderType)
 struct ModLoader
 {
     ModLoaderType type;
-    const char* name;                ///< the platforms' name
-    const char* title = nullptr;     ///< shown to players, translated by the forms; null when players cannot choose it
-    const char* control = nullptr;   ///< prefix of the object names of its check boxes and radio buttons
-    const char* uid = nullptr;       ///< id of its component; null when the launcher cannot install it
-    const char* icon = nullptr;      ///< name in the icon theme
-    const char* firstGame = nullptr; ///< the oldest game, for loaders whose versions work with all later ones
+    const char* name;              ///< the platforms' name
+    const char* title = nullptr;   ///< shown to players, translated by the forms; null when players cannot choose it
+    const char* control = nullptr; ///< prefix of the object names of its check boxes and radio buttons
+    const char* uid = nullptr;     ///< id of its component; null when the launcher cannot install it
+    const char* icon = nullptr;    ///< name in the icon theme
+    const char* minimumGameVersion = nullptr; ///< the oldest game, for loaders whose versions work with all later ones
 };
 
 /// In the order in which players see them.

@@ -20,7 +20,7 @@ using namespace ModPlatform;
 namespace {
 
 /// The game's own name for its version: the reverse of `ModrinthAPI::mapMCVersionToModrinth`.
-QString gameVersionName(QString version)
+QString mapMCVersionFromModrinth(QString version)
 {
     const bool isPreRelease = version.contains("-pre");
     version.replace("-pre", " Pre-Release ").replace('-', ' ');
@@ -91,7 +91,7 @@ std::optional<QJsonObject> fileForLoader(const QJsonArray& files, const QList<Mo
     return {};
 }
 
-/// The file name without version numbers, which is the same for a variant in each version of the project.
+/// Returns the file name without version numbers. It identifies a variant across the versions of a project.
 QString variantName(QString fileName, const QString& versionNumber)
 {
     const QString number = versionNumber.isEmpty() ? QString() : QRegularExpression::escape(versionNumber) + '|';
@@ -172,10 +172,10 @@ void loadIndexedPack(IndexedPack& pack, const QJsonObject& project)
 void loadExtraPackData(IndexedPack& pack, const QJsonObject& project)
 {
     ExtraPackData& data = pack.extraData;
-    data.issuesUrl = readLink(project, "issues_url");
-    data.sourceUrl = readLink(project, "source_url");
-    data.wikiUrl = readLink(project, "wiki_url");
-    data.discordUrl = readLink(project, "discord_url");
+    data.issuesUrl = readUrl(project, "issues_url");
+    data.sourceUrl = readUrl(project, "source_url");
+    data.wikiUrl = readUrl(project, "wiki_url");
+    data.discordUrl = readUrl(project, "discord_url");
     for (const QJsonValue& value : project["donation_urls"].toArray()) {
         const auto link = Json::requireIsType<QJsonObject>(value);
         data.donationLinks.append({link["id"].toString(), link["platform"].toString(), link["url"].toString()});
@@ -193,12 +193,12 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
     version.fileId = Json::requireIsType<QString>(object, "id");
     version.date = Json::requireIsType<QString>(object, "date_published");
     for (const QJsonValue& value : Json::requireIsType<QJsonArray>(object, "game_versions"))
-        version.gameVersions << gameVersionName(value.toString()) << value.toString();
+        version.gameVersions << mapMCVersionFromModrinth(value.toString()) << value.toString();
     if (version.gameVersions.isEmpty())
         return {};
 
     for (const QJsonValue& loader : Json::requireIsType<QJsonArray>(object, "loaders"))
-        version.loaders |= loaderOfFile(loader.toString());
+        version.loaders |= supportedLoaderFromName(loader.toString());
     version.versionName = Json::requireIsType<QString>(object, "name");
     version.versionNumber = Json::requireIsType<QString>(object, "version_number");
     version.versionType = IndexedVersionType::fromString(Json::requireIsType<QString>(object, "version_type"));
@@ -219,7 +219,7 @@ IndexedVersion loadIndexedPackVersion(const QJsonObject& object, const QString& 
     return version;
 }
 
-QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash)
+QJsonObject withFileOfHash(QJsonObject version, const QString& hashType, const QString& hash)
 {
     for (const QJsonValue& file : version["files"].toArray()) {
         if (file["hashes"][hashType] == hash)
@@ -228,12 +228,13 @@ QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QStr
     return version;
 }
 
-QJsonObject withVariant(QJsonObject version, const IndexedVersion& installed, const QList<ModLoaderType>& loaders)
+QJsonObject withInstalledVariant(QJsonObject version, const IndexedVersion& installed,
+                                 const QList<ModLoaderType>& loaders)
 {
     QJsonArray files = version["files"].toArray();
     if (files.size() < 2)
         return version;
-    const QJsonObject same = withOneFile(version, installed.hashType, installed.hash);
+    const QJsonObject same = withFileOfHash(version, installed.hashType, installed.hash);
     const bool isThere = same["files"][0]["hashes"][installed.hashType] == installed.hash;
     if (isThere && (fileForLoader(same["files"].toArray(), loaders) || !fileForLoader(files, loaders)))
         return same;

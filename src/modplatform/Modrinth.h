@@ -20,13 +20,13 @@ ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version,
                                                    const QList<ModPlatform::ModLoaderType>& loaders = {});
 
 /// Returns the version with only the file that has this hash, or unchanged when there is no such file.
-QJsonObject withOneFile(QJsonObject version, const QString& hashType, const QString& hash);
+QJsonObject withFileOfHash(QJsonObject version, const QString& hashType, const QString& hash);
 
-/// Returns the version with the right file for an instance that has `installed`, another file of the project. A version
-/// may have variants, such as two colours: the one most like `installed` becomes the primary file. If the version
-/// contains `installed` itself, only that file stays, unless just other files are for these loaders.
-QJsonObject withVariant(QJsonObject version, const ModPlatform::IndexedVersion& installed,
-                        const QList<ModPlatform::ModLoaderType>& loaders);
+/// Returns the version with the file for an instance that has `installed`, another file of the project. A version may
+/// have variants, such as two colours: the file of the installed variant becomes the primary one. If the version
+/// contains `installed` itself, only that file is kept, unless only other files are for `loaders`.
+QJsonObject withInstalledVariant(QJsonObject version, const ModPlatform::IndexedVersion& installed,
+                                 const QList<ModPlatform::ModLoaderType>& loaders);
 
 } // namespace Modrinth
 

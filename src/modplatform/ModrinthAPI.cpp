@@ -47,15 +47,15 @@ QString modrinthProjectType(ModPlatform::ResourceType type)
 }
 
 /// Encodes a list for a URL.
-QString modrinthList(const QJsonArray& list)
+QString encodeModrinthList(const QJsonArray& list)
 {
     return QUrl::toPercentEncoding(QJsonDocument(list).toJson(QJsonDocument::Compact), "[],:");
 }
 
-/// Encodes the names for a filter. For an empty list, it matches nothing: Modrinth would ignore an empty filter.
-QString modrinthFilter(const QStringList& names)
+/// Encodes the names for a filter. Without names, the filter matches nothing, as Modrinth would ignore an empty one.
+QString encodeModrinthFilter(const QStringList& names)
 {
-    return modrinthList(QJsonArray::fromStringList(names.isEmpty() ? QStringList("") : names));
+    return encodeModrinthList(QJsonArray::fromStringList(names.isEmpty() ? QStringList("") : names));
 }
 
 QJsonArray modrinthFacet(const QString& name, const QStringList& values)
@@ -70,7 +70,7 @@ QJsonArray modrinthFacet(const QString& name, const QStringList& values)
 QJsonArray modrinthFacets(const ResourceAPI::SearchArgs& args)
 {
     const QStringList runs{"required", "optional"};
-    const QStringList mayLack{"optional", "unsupported"};
+    const QStringList notRequired{"optional", "unsupported"};
 
     QJsonArray facets;
     if (args.loaders && *args.loaders)
@@ -80,11 +80,11 @@ QJsonArray modrinthFacets(const ResourceAPI::SearchArgs& args)
     switch (args.side.value_or(ModPlatform::Side::NoSide)) {
     case ModPlatform::Side::Client:
         facets += modrinthFacet("client_side", runs);
-        facets += modrinthFacet("server_side", mayLack);
+        facets += modrinthFacet("server_side", notRequired);
         break;
     case ModPlatform::Side::Server:
         facets += modrinthFacet("server_side", runs);
-        facets += modrinthFacet("client_side", mayLack);
+        facets += modrinthFacet("client_side", notRequired);
         break;
     case ModPlatform::Side::Both:
         facets += modrinthFacet("client_side", {"required"});
@@ -101,7 +101,7 @@ QJsonArray modrinthFacets(const ResourceAPI::SearchArgs& args)
     return facets;
 }
 
-QString modrinthProject(const QString& id)
+QString modrinthProjectApiUrl(const QString& id)
 {
     return BuildConfig.modrinthProductionURL + "/project/" + QUrl::toPercentEncoding(id);
 }
@@ -157,7 +157,8 @@ JsonRequest::Ptr ModrinthAPI::latestVersions(const QStringList& hashes, const QS
 
 JsonRequest::Ptr ModrinthAPI::getProjects(const QStringList& ids) const
 {
-    return get("Modrinth::GetProjects", BuildConfig.modrinthProductionURL + "/projects?ids=" + modrinthFilter(ids));
+    return get("Modrinth::GetProjects",
+               BuildConfig.modrinthProductionURL + "/projects?ids=" + encodeModrinthFilter(ids));
 }
 
 JsonRequest::Ptr ModrinthAPI::getModCategories()
@@ -214,27 +215,28 @@ std::optional<QString> ModrinthAPI::getSearchURL(const SearchArgs& args) const
         address += "&query=" + QUrl::toPercentEncoding(*args.search);
     if (args.sorting)
         address += "&index=" + args.sorting->name;
-    return address + "&facets=" + modrinthList(modrinthFacets(args));
+    return address + "&facets=" + encodeModrinthList(modrinthFacets(args));
 }
 
 QString ModrinthAPI::getInfoURL(const QString& id) const
 {
-    return modrinthProject(id);
+    return modrinthProjectApiUrl(id);
 }
 
 QString ModrinthAPI::getExtraDataURL(const QString& id) const
 {
-    return modrinthProject(id);
+    return modrinthProjectApiUrl(id);
 }
 
 QString ModrinthAPI::getVersionsURL(const VersionSearchArgs& args) const
 {
-    QString address = modrinthProject(args.pack->projectId.toString()) + "/version?";
-    if (args.mcVersions)
-        address +=
-            "game_versions=" + modrinthList(QJsonArray::fromStringList(modrinthVersionNames(*args.mcVersions))) + '&';
+    QString address = modrinthProjectApiUrl(args.pack->projectId.toString()) + "/version?";
+    if (args.mcVersions) {
+        const QStringList versions = modrinthVersionNames(*args.mcVersions);
+        address += "game_versions=" + encodeModrinthList(QJsonArray::fromStringList(versions)) + '&';
+    }
     if (args.loaders)
-        address += "loaders=" + modrinthFilter(modrinthLoaderKeys(*args.loaders)) + '&';
+        address += "loaders=" + encodeModrinthFilter(modrinthLoaderKeys(*args.loaders)) + '&';
     return address + modrinthChangelogPart(args.includeChangelog);
 }
 
@@ -243,9 +245,9 @@ QString ModrinthAPI::getDependencyURL(const DependencySearchArgs& args) const
     const ModPlatform::Dependency& dependency = args.dependency;
     if (!dependency.version.isEmpty())
         return BuildConfig.modrinthProductionURL + "/version/" + QUrl::toPercentEncoding(dependency.version);
-    return modrinthProject(dependency.projectId.toString()) +
-           "/version?game_versions=" + modrinthFilter(modrinthVersionNames({args.mcVersion})) +
-           "&loaders=" + modrinthFilter(modrinthLoaderKeys(modLoaderTypesFromList(args.loaders))) + '&' +
+    return modrinthProjectApiUrl(dependency.projectId.toString()) +
+           "/version?game_versions=" + encodeModrinthFilter(modrinthVersionNames({args.mcVersion})) +
+           "&loaders=" + encodeModrinthFilter(modrinthLoaderKeys(modLoaderTypesFromList(args.loaders))) + '&' +
            modrinthChangelogPart(args.includeChangelog);
 }
 
@@ -260,14 +262,14 @@ ModPlatform::IndexedVersion ModrinthAPI::loadIndexedPackVersion(const QJsonObjec
 {
     ModPlatform::IndexedVersion record = Modrinth::loadIndexedPackVersion(version, "sha512", loaders);
     if (type == ModPlatform::ResourceType::Mod && !record.loaders)
-        record.otherLoaders = version["loaders"].toVariant().toStringList();
+        record.unsupportedLoaders = version["loaders"].toVariant().toStringList();
     return record;
 }
 
-QJsonObject ModrinthAPI::withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
-                                     const QList<ModLoaderType>& loaders) const
+QJsonObject ModrinthAPI::withInstalledVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                                              const QList<ModLoaderType>& loaders) const
 {
-    return Modrinth::withVariant(version, installed, loaders);
+    return Modrinth::withInstalledVariant(version, installed, loaders);
 }
 
 QJsonArray ModrinthAPI::documentToArray(const QJsonDocument& answer) const

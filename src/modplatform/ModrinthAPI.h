@@ -32,7 +32,7 @@ public:
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
-    bool namesAllLoaders() const override { return true; }
+    bool supportsLoaderFilter() const override { return true; }
     QString getInfoURL(const QString& id) const override;
     QString getExtraDataURL(const QString& id) const override;
     QString getVersionsURL(const VersionSearchArgs& args) const override;
@@ -40,8 +40,8 @@ public:
     void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
     ModPlatform::IndexedVersion loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                                                        const QList<ModPlatform::ModLoaderType>& loaders) const override;
-    QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
-                            const QList<ModPlatform::ModLoaderType>& loaders) const override;
+    QJsonObject withInstalledVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                                     const QList<ModPlatform::ModLoaderType>& loaders) const override;
     QJsonArray documentToArray(const QJsonDocument& answer) const override;
     void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& project) const override;
 

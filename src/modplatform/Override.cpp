@@ -19,7 +19,7 @@ void createOverrides(const QString& name, const QString& parent, const QString& 
 
     const QString path = FS::PathCombine(parent, name + ".txt");
     try {
-        FS::writeOwn(path, list);
+        FS::writeReplacingLink(path, list);
     } catch (const FS::FileSystemException& error) {
         qWarning() << "Failed to open file" << path << "for writing:" << error.what();
     }
@@ -42,7 +42,7 @@ QStringList readOverrides(const QString& name, const QString& parent)
     QTextStream lines(list);
     for (QString line; lines.readLineInto(&line);) {
         const QString entry = line.trimmed();
-        // The files in the list will be deleted, and the list may come with an imported instance.
+        // These files will be deleted, so don't trust the list: it may have come with an imported instance.
         if (entry.isEmpty() || (QDir::isRelativePath(entry) && FS::isInside("/folder", entry)))
             entries << entry;
         else

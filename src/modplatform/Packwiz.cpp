@@ -84,7 +84,7 @@ toml::table toTable(const Mod& mod, toml::table provider)
     return table;
 }
 
-bool readsAs(const std::string& text, const toml::table& table)
+bool parsesTo(const std::string& text, const toml::table& table)
 {
     try {
         return isShallowToml(QByteArray::fromStdString(text)) && toml::parse(text) == table;
@@ -94,11 +94,11 @@ bool readsAs(const std::string& text, const toml::table& table)
 }
 
 /// Formats the table. The library does not escape quotes in multi-line strings, so a project's title could add keys.
-std::string inQuotes(const toml::table& table)
+std::string formatTable(const toml::table& table)
 {
     std::ostringstream stream;
     stream << table;
-    if (readsAs(stream.str(), table))
+    if (parsesTo(stream.str(), table))
         return stream.str();
 
     using toml::format_flags;
@@ -236,7 +236,7 @@ Mod createModFormat(const IndexedPack& pack, const IndexedVersion& version)
 QByteArray toText(const Mod& mod)
 {
     toml::table provider = providerTable(mod);
-    return provider.empty() ? QByteArray() : QByteArray::fromStdString(inQuotes(toTable(mod, std::move(provider))));
+    return provider.empty() ? QByteArray() : QByteArray::fromStdString(formatTable(toTable(mod, std::move(provider))));
 }
 
 Mod fromText(const QByteArray& text, const QString& slug)
@@ -246,7 +246,7 @@ Mod fromText(const QByteArray& text, const QString& slug)
     return fromTable(toml::parse(text.toStdString()), slug);
 }
 
-IndexedVersion versionOf(const Mod& mod)
+IndexedVersion toIndexedVersion(const Mod& mod)
 {
     IndexedVersion version;
     version.projectId = mod.projectId;

@@ -40,6 +40,6 @@ QByteArray toText(const Mod& mod);
 /// Parses a metadata file. Returns an invalid record when the origin is missing. Throws when the text is no TOML.
 Mod fromText(const QByteArray& text, const QString& slug);
 /// Returns the installed version, with all that the metadata contains.
-ModPlatform::IndexedVersion versionOf(const Mod& mod);
+ModPlatform::IndexedVersion toIndexedVersion(const Mod& mod);
 
 } // namespace Packwiz::V1

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr qint64 mostEntries = 10'000; // the service refuses requests beyond this
+constexpr qint64 maxEntries = 10'000; // the service refuses requests beyond this
 
 } // namespace
 
@@ -29,32 +29,32 @@ PagedRequest::PagedRequest(const QString& name, const QUrl& url)
 void PagedRequest::emitSucceeded()
 {
     const int count = int(m_answer["data"].toArray().size());
-    const int total = int(std::min(m_answer["pagination"]["totalCount"].toInteger(), mostEntries));
+    const int total = int(std::min(m_answer["pagination"]["totalCount"].toInteger(), maxEntries));
     if (count > 0 && count < total)
-        requestRest(count, total);
+        requestRemainingPages(count, total);
     else
         JsonRequest::emitSucceeded();
 }
 
-void PagedRequest::requestRest(int pageSize, int total)
+void PagedRequest::requestRemainingPages(int pageSize, int total)
 {
     // Each page may ask the player to retry, so only one runs at a time.
     const int width = m_asksRetry ? 1 : AppServices::instance()->settings()->get("NumberOfConcurrentDownloads").toInt();
-    m_rest = makeShared<ConcurrentTask>(objectName(), width);
+    m_remainingPages = makeShared<ConcurrentTask>(objectName(), width);
     for (int index = pageSize; index < total; index += pageSize) {
         const Ptr page = createPage(index, std::min(pageSize, total - index));
         connect(page.get(), &Task::failed, this, [this, page = page.get()] { failWith(*page); });
         connect(page.get(), &Task::succeeded, this, [this, page = page.get()] {
             const QJsonValue first = page->answer()["data"][0];
             if (first.isUndefined() || first == m_answer["data"][0]) // the list is shorter than the service says
-                m_rest->clear();
+                m_remainingPages->clear();
         });
         m_pages.append(page);
-        m_rest->addTask(page);
+        m_remainingPages->addTask(page);
     }
-    connect(m_rest.get(), &Task::progress, this, &Task::setProgress);
-    connect(m_rest.get(), &Task::succeeded, this, &PagedRequest::joinPages);
-    m_rest->start();
+    connect(m_remainingPages.get(), &Task::progress, this, &Task::setProgress);
+    connect(m_remainingPages.get(), &Task::succeeded, this, &PagedRequest::joinPages);
+    m_remainingPages->start();
 }
 
 PagedRequest::Ptr PagedRequest::createPage(int index, int size) const
@@ -81,10 +81,10 @@ void PagedRequest::failWith(const JsonRequest& page)
 
 void PagedRequest::cancelJob()
 {
-    if (m_rest) {
-        m_rest->disconnect(this);
-        m_rest->abort();
-        m_rest.reset();
+    if (m_remainingPages) {
+        m_remainingPages->disconnect(this);
+        m_remainingPages->abort();
+        m_remainingPages.reset();
         m_pages.clear();
     }
     JsonRequest::cancelJob();
@@ -107,7 +107,7 @@ void PagedRequest::joinPages()
     for (const Ptr& page : std::as_const(m_pages))
         add(page->answer());
     m_pages.clear();
-    m_rest.reset();
+    m_remainingPages.reset();
     m_answer = QJsonDocument(QJsonObject{{"data", all}});
     JsonRequest::emitSucceeded();
 }

@@ -24,12 +24,12 @@ protected:
 private:
     PagedRequest(const QString& name, const QUrl& url);
 
-    void requestRest(int pageSize, int total);
+    void requestRemainingPages(int pageSize, int total);
     Ptr createPage(int index, int size) const;
     void failWith(const JsonRequest& page);
     void joinPages();
 
     const QUrl m_url;
     QList<Ptr> m_pages; ///< all pages but the first
-    shared_qobject_ptr<ConcurrentTask> m_rest;
+    shared_qobject_ptr<ConcurrentTask> m_remainingPages;
 };

@@ -143,15 +143,15 @@ struct IndexedVersion
     QString changelog;
     QList<Dependency> dependencies;
     Side side = Side::NoSide;
-    /// The platform's names when a version of a mod has no `loaders`: "babric", or "paper" for a server plugin.
-    QStringList otherLoaders;
+    /// The platform's loader names for a mod version without `loaders`: "babric", or "paper" for a server plugin.
+    QStringList unsupportedLoaders;
 
     bool isCurrentlySelected = false; ///< by the player, for download
 };
 
 /// The version's text in lists: "Lantern Trails 1.1 for 1.20.1 — 1.1.0 [release]". Leaves out what the name contains.
 QString versionDisplayText(const IndexedVersion& version);
-/// For use next to the project's name. CurseForge has no version numbers.
+/// Returns the version number, or the version's name on CurseForge, which has no numbers.
 QString versionNumberOrName(const IndexedVersion& version);
 
 struct IndexedPack

@@ -24,12 +24,12 @@ void ProjectSearch::search(const QString& text, bool haveArgumentsChanged)
 {
     const bool isOtherText = text != m_text;
     if (isOtherText)
-        m_isNoId = false;
+        m_isUnknownId = false;
     m_text = text;
     if (isOtherText || haveArgumentsChanged || m_state == State::Idle)
         restart();
     else if (m_state == State::Failed)
-        requestNext();
+        requestFromEventLoop();
 }
 
 void ProjectSearch::restart()
@@ -37,17 +37,17 @@ void ProjectSearch::restart()
     stop();
     m_offset = 0;
     emit restarted();
-    requestNext();
+    requestFromEventLoop();
 }
 
 void ProjectSearch::fetchMore()
 {
     if (canFetchMore())
-        requestNext();
+        requestFromEventLoop();
 }
 
 /// Sends the request from the event loop: `m_makeArguments` may process events, which may delete our caller.
-void ProjectSearch::requestNext()
+void ProjectSearch::requestFromEventLoop()
 {
     m_state = State::Running;
     const int number = ++m_requestCount;
@@ -60,7 +60,7 @@ void ProjectSearch::requestNext()
 
 void ProjectSearch::request()
 {
-    if (m_text.startsWith('#') && m_api.canBeId(m_text.mid(1)) && !m_isNoId) {
+    if (m_text.startsWith('#') && m_api.canBeId(m_text.mid(1)) && !m_isUnknownId) {
         lookUp(m_text.mid(1));
         return;
     }
@@ -83,17 +83,17 @@ void ProjectSearch::lookUp(const QString& id)
     auto callback = handlers(&ProjectSearch::receiveProject);
     callback.onFail = [this, onFail = callback.onFail](const QString& reason, int code) {
         if (code == 404)
-            searchForIdAsText();
+            retryAsTextSearch();
         else
             onFail(reason, code);
     };
     start(m_api.getProjectInfo({project}, callback, false));
 }
 
-void ProjectSearch::searchForIdAsText()
+void ProjectSearch::retryAsTextSearch()
 {
-    m_isNoId = true;
-    requestNext();
+    m_isUnknownId = true;
+    requestFromEventLoop();
 }
 
 /// Creates the callbacks for a request. They do nothing when `stop` has aborted it.
@@ -145,7 +145,7 @@ void ProjectSearch::receiveProject(ModPlatform::IndexedPack::Ptr& project)
         return;
     }
     if (m_type && !project->types.isEmpty() && !project->types.contains(*m_type)) {
-        searchForIdAsText();
+        retryAsTextSearch();
         return;
     }
     m_state = State::Finished;

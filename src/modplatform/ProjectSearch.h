@@ -20,7 +20,7 @@ public:
     ~ProjectSearch() override;
 
     /// Makes a search for an id find projects of any type.
-    void findAnyType() { m_type.reset(); }
+    void allowAnyTypeForIdSearch() { m_type.reset(); }
 
     /// Restarts when the text or other arguments have changed. Otherwise only repeats a failed request.
     void search(const QString& text, bool haveArgumentsChanged);
@@ -47,10 +47,10 @@ signals:
 private:
     enum class State { Idle, Running, MoreAvailable, Finished, Failed };
 
-    void requestNext();
+    void requestFromEventLoop();
     void request();
     void lookUp(const QString& id);
-    void searchForIdAsText();
+    void retryAsTextSearch();
     void start(const Net::JsonRequest::Ptr& request);
     void stop();
     template <typename T>
@@ -67,7 +67,7 @@ private:
 
     State m_state = State::Idle;
     QString m_text;
-    bool m_isNoId = false; ///< the text looks like an id, but no project of the type has it
+    bool m_isUnknownId = false; ///< the text looks like an id, but no project of the type has it
     int m_offset = 0;
     int m_requestCount = 0;
     Net::JsonRequest::Ptr m_request; ///< null when no answer is expected

@@ -7,12 +7,12 @@
 
 namespace ModPlatform {
 
-ModLoaderTypes loaderOfFile(const QString& name)
+ModLoaderTypes supportedLoaderFromName(const QString& name)
 {
     return getModLoaderFromString(name) & (NeoForge | Forge | Cauldron | LiteLoader | Fabric | Quilt);
 }
 
-QString readLink(const QJsonObject& object, const QString& key)
+QString readUrl(const QJsonObject& object, const QString& key)
 {
     QString link = object[key].toString();
     if (link.endsWith('/'))

@@ -8,11 +8,11 @@ class QJsonObject;
 /// Helpers for reading the answers of both platforms.
 namespace ModPlatform {
 
-/// The loader by its name. Returns no loader for names that files are not marked with.
-ModLoaderTypes loaderOfFile(const QString& name);
+/// Returns the loader with this name, or none if mods for it are not supported.
+ModLoaderTypes supportedLoaderFromName(const QString& name);
 
 /// Reads a URL, without a trailing slash. Empty when there is none.
-QString readLink(const QJsonObject& object, const QString& key);
+QString readUrl(const QJsonObject& object, const QString& key);
 
 void sortNewestFirst(QList<IndexedVersion>& versions);
 

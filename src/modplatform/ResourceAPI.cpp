@@ -38,7 +38,7 @@ JsonRequest::Ptr withHandlers(const JsonRequest::Ptr& request, const ResourceAPI
 
 /// Returns a function that loads an answer into the pack and returns the pack. Logs when the answer is unreadable.
 template <typename Load>
-auto fillPack(const IndexedPack::Ptr& pack, Load load)
+auto makePackFiller(const IndexedPack::Ptr& pack, Load load)
 {
     return [pack, load](const QJsonDocument& answer) {
         try {
@@ -128,7 +128,7 @@ JsonRequest::Ptr ResourceAPI::getProjectInfo(const ProjectInfoArgs& args, const 
                                              bool askRetry) const
 {
     return withHandlers(getProject(args.pack->projectId.toString(), askRetry), callback,
-                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
+                        makePackFiller(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
                             loadIndexedPack(pack, entriesOf(answer).at(0).toObject());
                         }));
 }
@@ -138,17 +138,17 @@ JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
 {
     const QString id = args.pack->projectId.toString();
     return withHandlers(get(id + "::GetExtraData", getExtraDataURL(id)), callback,
-                        fillPack(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
+                        makePackFiller(args.pack, [this](IndexedPack& pack, const QJsonDocument& answer) {
                             loadExtraPackData(pack, Json::requireObject(answer));
                         }));
 }
 
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 {
-    VersionSearchArgs question = args;
-    if (!namesAllLoaders())
-        question.loaders.reset();
-    return getList(args.pack->name + "::Versions", getVersionsURL(question));
+    VersionSearchArgs requestArgs = args;
+    if (!supportsLoaderFilter())
+        requestArgs.loaders.reset();
+    return getList(args.pack->name + "::Versions", getVersionsURL(requestArgs));
 }
 
 JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
@@ -163,8 +163,8 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
         for (const QJsonValue& value : entriesOf(answer)) {
             try {
                 const QJsonObject object = value.toObject();
-                const IndexedVersion version =
-                    loadIndexedPackVersion(installed ? withVariant(object, *installed, order) : object, type, order);
+                const IndexedVersion version = loadIndexedPackVersion(
+                    installed ? withInstalledVariant(object, *installed, order) : object, type, order);
                 if (!version.fileId.isNull() && !version.downloadUrl.isEmpty())
                     versions.append(version);
             } catch (const Json::JsonException& e) {
@@ -181,26 +181,26 @@ JsonRequest::Ptr ResourceAPI::getProjectVersions(const VersionSearchArgs& args,
 JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& args,
                                                    const Callback<IndexedVersion>& callback) const
 {
-    ModPlatform::VersionWish wish{.loaders = args.loaders};
+    ModPlatform::VersionCriteria criteria{.loaders = args.loaders};
     if (args.dependency.version.isEmpty())
-        wish.games.append(args.mcVersion.toString());
-    const auto read = [this, wish](const QJsonDocument& answer) {
+        criteria.games.append(args.mcVersion.toString());
+    const auto read = [this, criteria](const QJsonDocument& answer) {
         QList<IndexedVersion> versions;
         for (const QJsonValue& value : entriesOf(answer)) {
             try {
                 const IndexedVersion version =
-                    loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod, wish.loaders);
+                    loadIndexedPackVersion(value.toObject(), ModPlatform::ResourceType::Mod, criteria.loaders);
                 if (!version.fileId.isNull())
                     versions.append(version);
             } catch (const Json::JsonException& e) {
                 qWarning() << "Error while reading External resource API dependency version:" << e.what();
             }
         }
-        return chooseVersion(versions, wish).value_or(IndexedVersion());
+        return chooseVersion(versions, criteria).value_or(IndexedVersion());
     };
-    DependencySearchArgs question = args;
-    if (!namesAllLoaders())
-        question.loaders.clear();
+    DependencySearchArgs requestArgs = args;
+    if (!supportsLoaderFilter())
+        requestArgs.loaders.clear();
     const QString name = args.dependency.projectId.toString() + "::Dependency";
-    return withHandlers(getList(name, getDependencyURL(question)), callback, read);
+    return withHandlers(getList(name, getDependencyURL(requestArgs)), callback, read);
 }

@@ -69,13 +69,13 @@ public:
     {
         ModPlatform::Dependency dependency;
         Version mcVersion = {};
-        QList<ModPlatform::ModLoaderType> loaders = {}; ///< as in `ModPlatform::VersionWish`
+        QList<ModPlatform::ModLoaderType> loaders = {}; ///< as in `ModPlatform::VersionCriteria`
         bool includeChangelog = false;
     };
 
     /// Returns the client of the platform, which exists until the program ends.
     static const ResourceAPI& of(ModPlatform::ResourceProvider provider);
-    /// Returns the projects or versions of a successful answer, also when it is a single one without a list.
+    /// Returns the projects or versions in a successful answer, which can be a list or a single object.
     static QJsonArray entriesOf(const QJsonDocument& answer);
 
     virtual ~ResourceAPI() = default;
@@ -93,12 +93,12 @@ public:
     /// Loads the same data as a search into the pack, as far as the answer is readable, and passes the pack on.
     Net::JsonRequest::Ptr getProjectInfo(const ProjectInfoArgs& args,
                                          const Callback<ModPlatform::IndexedPack::Ptr>& callback, bool askRetry) const;
-    /// The same for the data that a search lacks: the extra data with the description.
+    /// Does the same for the extra data, such as the description, which search results lack.
     Net::JsonRequest::Ptr getExtraData(const ProjectInfoArgs& args,
                                        const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
     /// The answer also contains versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
-    /// Passes on the versions that can be downloaded, the newest first. If the platform does not name all loaders,
+    /// Passes on the versions that can be downloaded, the newest first. If `supportsLoaderFilter()` is false,
     /// versions for other loaders are included. Does not change the pack.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
@@ -110,20 +110,20 @@ public:
     // The differences between the platforms. Only `getSearchURL` can return nothing. The functions that read answers
     // throw a `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
-    /// Whether every version names its loaders. If not, a request for certain loaders would miss versions that fit.
-    virtual bool namesAllLoaders() const = 0;
+    /// Whether versions can be requested by loader. If some versions do not name theirs, the answer would lack them.
+    virtual bool supportsLoaderFilter() const = 0;
     virtual QString getInfoURL(const QString& id) const = 0;
     virtual QString getExtraDataURL(const QString& id) const = 0;
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;
     virtual QString getDependencyURL(const DependencySearchArgs& args) const = 0;
     virtual void loadIndexedPack(ModPlatform::IndexedPack& pack, const QJsonObject& project) const = 0;
-    /// If the version has a file for each loader, uses that for the first of `loaders` that is found.
+    /// If the version has a file for each loader, uses the file for the first of `loaders` that has one.
     virtual ModPlatform::IndexedVersion
     loadIndexedPackVersion(const QJsonObject& version, ModPlatform::ResourceType type,
                            const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
-    /// Returns the version with the variant that is like `installed` as its main file.
-    virtual QJsonObject withVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
-                                    const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
+    /// Returns the version with the file of the installed variant as its primary file.
+    virtual QJsonObject withInstalledVariant(const QJsonObject& version, const ModPlatform::IndexedVersion& installed,
+                                             const QList<ModPlatform::ModLoaderType>& loaders) const = 0;
     /// Returns the projects in the answer to a search.
     virtual QJsonArray documentToArray(const QJsonDocument& answer) const = 0;
     virtual void loadExtraPackData(ModPlatform::IndexedPack& pack, const QJsonObject& answer) const = 0;

@@ -30,9 +30,10 @@ Qt::CaseSensitivity caseSensitivityOf(const QString& folder)
     const QFileInfo file(folder);
     const QString otherName = file.fileName().toUpper();
     std::error_code error;
-    const bool isSame = otherName != file.fileName() &&
-                        std::filesystem::equivalent(FS::nativePath(folder),
-                                                    FS::nativePath(FS::PathCombine(file.path(), otherName)), error);
+    const bool isSame =
+        otherName != file.fileName() &&
+        std::filesystem::equivalent(FS::toFilesystemPath(folder),
+                                    FS::toFilesystemPath(FS::PathCombine(file.path(), otherName)), error);
     return isSame ? Qt::CaseInsensitive : Qt::CaseSensitive;
 }
 
@@ -41,7 +42,7 @@ QString writeRecordText(const QString& path, const QByteArray& text)
 {
     QFile file(path);
     const bool isWritten = file.open(QFile::WriteOnly | QFile::Unbuffered) && FS::writeAll(file, text);
-    return isWritten ? FS::waitForDisk(file.handle()) : file.errorString();
+    return isWritten ? FS::syncToDisk(file.handle()) : file.errorString();
 }
 
 } // namespace
@@ -87,13 +88,13 @@ private:
 
         Stamp stamp;
         Record record; ///< invalid when incomplete, but may still contain the name of a file
-        quint64 lastLook = 0;
+        quint64 lastRefresh = 0;
     };
 
     QString pathOf(const QString& name) const { return FS::PathCombine(m_path, name + recordEnding); }
-    QMutexLocker<QMutex> lookAndLock();
+    QMutexLocker<QMutex> refreshAndLock();
     // Only call these with the mutex locked.
-    void look();
+    void refreshCache();
     Entry read(const QString& name, const Stamp& stamp) const;
     QStringList namesFor(const QString& fileName) const;
     QString chooseName(const Record& record, const QStringList& replaced) const;
@@ -104,7 +105,7 @@ private:
     const Qt::CaseSensitivity m_case; ///< for the names of files
     QMutex m_mutex;
     std::map<QString, Entry> m_entries; ///< by the names of the records
-    std::atomic<quint64> m_looks = 0;
+    std::atomic<quint64> m_refreshCount = 0;
 };
 
 /// Returns the shared cache of a folder. Several paths can lead there, as instances can be copied as links.
@@ -137,21 +138,21 @@ ResourceRecords::Folder::Stamp ResourceRecords::Folder::Stamp::of(const char* pa
 }
 
 /// Updates the cache and returns the locked mutex. Threads that wait here at the same time share one update.
-QMutexLocker<QMutex> ResourceRecords::Folder::lookAndLock()
+QMutexLocker<QMutex> ResourceRecords::Folder::refreshAndLock()
 {
-    const quint64 lastLook = m_looks;
+    const quint64 lastRefresh = m_refreshCount;
     QMutexLocker lock(&m_mutex);
-    if (m_looks == lastLook)
-        look();
+    if (m_refreshCount == lastRefresh)
+        refreshCache();
     return lock;
 }
 
 /// Updates the cache. Only reads changed files, as this runs again for each record that is written.
-void ResourceRecords::Folder::look()
+void ResourceRecords::Folder::refreshCache()
 {
-    ++m_looks;
+    ++m_refreshCount;
     const std::string ending = recordEnding.toStdString();
-    DIR* const folder = ::opendir(FS::nativePath(m_path).c_str());
+    DIR* const folder = ::opendir(FS::toFilesystemPath(m_path).c_str());
     while (const dirent* file = folder ? ::readdir(folder) : nullptr) {
         const std::string_view fileName = file->d_name;
         if (!fileName.ends_with(ending))
@@ -161,11 +162,11 @@ void ResourceRecords::Folder::look()
         Entry& entry = m_entries[name];
         if (entry.stamp != stamp)
             entry = read(name, stamp);
-        entry.lastLook = m_looks;
+        entry.lastRefresh = m_refreshCount;
     }
     if (folder)
         ::closedir(folder);
-    std::erase_if(m_entries, [this](const auto& it) { return it.second.lastLook != m_looks; });
+    std::erase_if(m_entries, [this](const auto& it) { return it.second.lastRefresh != m_refreshCount; });
 }
 
 ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name, const Stamp& stamp) const
@@ -184,7 +185,7 @@ ResourceRecords::Folder::Entry ResourceRecords::Folder::read(const QString& name
 
 QList<ResourceRecords::Record> ResourceRecords::Folder::all()
 {
-    const auto lock = lookAndLock();
+    const auto lock = refreshAndLock();
     QMap<QString, const Entry*> newest;
     for (const auto& [name, entry] : m_entries) {
         // Hidden files, such as the folder of the records, are no resources.
@@ -202,7 +203,7 @@ QList<ResourceRecords::Record> ResourceRecords::Folder::all()
 
 ResourceRecords::Record ResourceRecords::Folder::find(const QString& fileName)
 {
-    const auto lock = lookAndLock();
+    const auto lock = refreshAndLock();
     const Entry* newest = nullptr;
     for (const QString& name : namesFor(fileName))
         m_entries[name].replaceIfNewer(newest);
@@ -250,7 +251,7 @@ QString ResourceRecords::Folder::write(Record& record, const QString& oldFileNam
         return QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata");
     QDir().mkdir(m_path);
     // Other threads may write records while this one waits for the disk, so `place` chooses the name afterwards.
-    const QString hiddenPath = FS::PathCombine(m_path, FS::nameForCopy());
+    const QString hiddenPath = FS::PathCombine(m_path, FS::temporaryCopyName());
     QString failure = writeRecordText(hiddenPath, text);
     if (failure.isEmpty())
         failure = place(hiddenPath, record, oldFileName);
@@ -261,19 +262,19 @@ QString ResourceRecords::Folder::write(Record& record, const QString& oldFileNam
 
 QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record, const QString& oldFileName)
 {
-    const auto lock = lookAndLock();
+    const auto lock = refreshAndLock();
     const QStringList replaced = namesFor(record.filename) + namesFor(oldFileName);
     const QString name = chooseName(record, replaced);
     if (name.isEmpty())
         return QCoreApplication::translate("LocalResourceUpdateTask", "Invalid metadata");
-    const std::filesystem::path path = FS::nativePath(pathOf(name));
+    const std::filesystem::path path = FS::toFilesystemPath(pathOf(name));
     std::error_code error;
-    std::filesystem::rename(FS::nativePath(hiddenPath), path, error);
+    std::filesystem::rename(FS::toFilesystemPath(hiddenPath), path, error);
     if (error)
         return QString::fromStdString(error.message());
     for (const QString& other : replaced) {
         // If the file system ignores case, this may be the new record.
-        if (other != name && !std::filesystem::equivalent(FS::nativePath(pathOf(other)), path, error))
+        if (other != name && !std::filesystem::equivalent(FS::toFilesystemPath(pathOf(other)), path, error))
             removeEntry(other);
     }
     record.slug = name;
@@ -285,7 +286,7 @@ QString ResourceRecords::Folder::place(const QString& hiddenPath, Record& record
 
 void ResourceRecords::Folder::remove(const QString& fileName)
 {
-    const auto lock = lookAndLock();
+    const auto lock = refreshAndLock();
     for (const QString& name : namesFor(fileName))
         removeEntry(name);
 }
@@ -311,8 +312,8 @@ ResourceRecords::Record ResourceRecords::find(const QString& fileName) const
     return m_folder->find(fileName);
 }
 
-QList<ResourceRecords::Record> ResourceRecords::findProject(ModPlatform::ResourceProvider provider,
-                                                            const QVariant& projectId) const
+QList<ResourceRecords::Record> ResourceRecords::recordsOfProject(ModPlatform::ResourceProvider provider,
+                                                                 const QVariant& projectId) const
 {
     QList<Record> records = all();
     records.removeIf([provider, &projectId](const Record& record) {
@@ -336,7 +337,7 @@ QString ResourceRecords::key(const QString& fileName) const
     return m_folder->key(fileName);
 }
 
-bool ResourceRecords::isAbout(const Record& record, const QString& path)
+bool ResourceRecords::hasRecordedHash(const Record& record, const QString& path)
 {
     return !record.hash.isEmpty() &&
            Hashing::hash(path, Hashing::algorithmFromString(record.hashFormat)) == record.hash.toLower();

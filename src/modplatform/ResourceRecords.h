@@ -24,7 +24,7 @@ public:
     /// Returns an invalid record when the file has none.
     Record find(const QString& fileName) const;
     /// Can return several records, as players may have several versions of a project.
-    QList<Record> findProject(ModPlatform::ResourceProvider provider, const QVariant& projectId) const;
+    QList<Record> recordsOfProject(ModPlatform::ResourceProvider provider, const QVariant& projectId) const;
 
     /// Writes the record of a file, which replaces its current one and that of `oldFileName`. Sets the name of
     /// `record`. On failure, changes nothing and returns an error message. Creates the folder, but not its parent: if
@@ -36,7 +36,7 @@ public:
     /// Returns the same key for all names of one file, as some file systems ignore case.
     QString key(const QString& fileName) const;
     /// Whether the file has the hash that the record contains.
-    static bool isAbout(const Record& record, const QString& path);
+    static bool hasRecordedHash(const Record& record, const QString& path);
 
 private:
     class Folder;

@@ -19,12 +19,12 @@ ModLoaderTypes loadersOf(const IndexedVersion& version)
     static const QRegularExpression name("(?<!\\pL)(neoforge|forge|fabric|quilt|liteloader)(?!\\pL)",
                                          QRegularExpression::CaseInsensitiveOption);
     ModLoaderTypes loaders = version.loaders;
-    for (const QString& other : version.otherLoaders)
+    for (const QString& other : version.unsupportedLoaders)
         loaders |= getModLoaderFromString(other);
-    if (loaders || !version.otherLoaders.isEmpty())
+    if (loaders || !version.unsupportedLoaders.isEmpty())
         return loaders;
     for (const QRegularExpressionMatch& match : name.globalMatch(version.fileName))
-        loaders |= loaderOfFile(match.captured().toLower());
+        loaders |= supportedLoaderFromName(match.captured().toLower());
     return loaders;
 }
 
@@ -34,8 +34,8 @@ class Ranking
 public:
     static constexpr qsizetype unfit = -1;
 
-    Ranking(const QList<IndexedVersion>& versions, const VersionWish& wish, const IndexedVersion* installed)
-        : m_games(wish.games), m_loaders(wish.loaders), m_others(m_loaders.size())
+    Ranking(const QList<IndexedVersion>& versions, const VersionCriteria& criteria, const IndexedVersion* installed)
+        : m_games(criteria.games), m_loaders(criteria.loaders), m_otherLoaderRank(m_loaders.size())
     {
         m_games.removeAll(QString());
         ModLoaderTypes named;
@@ -45,27 +45,28 @@ public:
         }
         if (std::popcount(named.toInt()) == 1)
             m_onlyLoader = named;
-        if (installed && !m_loaders.isEmpty() && rankByLoader(loadersOf(*installed)) == unfit)
+        if (installed && !m_loaders.isEmpty() && loaderRank(loadersOf(*installed)) == unfit)
             m_otherLoaders = loadersOf(*installed);
     }
 
-    /// Lower ranks are better. Versions without a loader come last, unless all others are for the same one.
+    /// Lower ranks are better. Versions without a loader come last, unless all others are for the same loader.
     qsizetype rank(const IndexedVersion& version) const
     {
         const ModLoaderTypes loaders = loadersOf(version);
-        const bool isMod = loaders || version.otherLoaders.isEmpty(); // rather than a server plugin or a data pack
+        // Otherwise it is a server plugin or a data pack.
+        const bool isMod = loaders || version.unsupportedLoaders.isEmpty();
         if (!isMod || !isForGame(version))
             return unfit;
-        const qsizetype rank = rankByLoader(loaders ? loaders : m_onlyLoader);
-        return rank == unfit && !loaders ? m_others + 1 : rank;
+        const qsizetype rank = loaderRank(loaders ? loaders : m_onlyLoader);
+        return rank == unfit && !loaders ? m_otherLoaderRank + 1 : rank;
     }
 
-    /// Whether the installed version may only be replaced by newer ones. One for another loader may also be replaced by
-    /// an older version for the instance's loaders.
-    bool outlasts(const IndexedVersion& installed, const IndexedVersion& other) const
+    /// Whether `other` must be newer than the installed version to replace it. An installed version for another loader
+    /// may also be replaced by an older one for the instance's loaders.
+    bool mustBeNewer(const IndexedVersion& installed, const IndexedVersion& other) const
     {
         const qsizetype installedRank = rank(installed);
-        return installedRank != unfit && (installedRank != m_others || rank(other) >= m_others);
+        return installedRank != unfit && (installedRank != m_otherLoaderRank || rank(other) >= m_otherLoaderRank);
     }
 
 private:
@@ -75,30 +76,32 @@ private:
         return m_games.isEmpty() || std::ranges::any_of(m_games, isNamed);
     }
 
-    qsizetype rankByLoader(ModLoaderTypes loaders) const
+    qsizetype loaderRank(ModLoaderTypes loaders) const
     {
         for (qsizetype i = 0; i < m_loaders.size(); ++i) {
             if (loaders.testFlag(m_loaders[i]))
                 return i;
         }
-        return !loaders || m_loaders.isEmpty() ? m_others + 1 : (loaders & m_otherLoaders) ? m_others : unfit;
+        if (!loaders || m_loaders.isEmpty())
+            return m_otherLoaderRank + 1;
+        return (loaders & m_otherLoaders) ? m_otherLoaderRank : unfit;
     }
 
     QStringList m_games;
     const QList<ModLoaderType> m_loaders;
-    const qsizetype m_others;      ///< the rank of versions for other loaders; those without a loader come next
-    ModLoaderTypes m_otherLoaders; ///< the loaders of the installed version, if it is for none of the wanted ones
-    ModLoaderTypes m_onlyLoader;   ///< the loader of all versions, if they have only one
+    const qsizetype m_otherLoaderRank; ///< the rank of versions for other loaders; those without a loader come next
+    ModLoaderTypes m_otherLoaders;     ///< the loaders of the installed version, if it is for none of the wanted ones
+    ModLoaderTypes m_onlyLoader;       ///< the loader of all versions, if they have only one
 };
 
-/// Returns the installed version as the platform lists it, or else the one in `wish`. Null when nothing is installed.
-const IndexedVersion* findInstalled(const QList<IndexedVersion>& versions, const VersionWish& wish)
+/// Returns the installed version as the platform lists it, or else `criteria.installed`. Null if there is none.
+const IndexedVersion* findInstalled(const QList<IndexedVersion>& versions, const VersionCriteria& criteria)
 {
-    if (!wish.installed)
+    if (!criteria.installed)
         return nullptr;
     const auto found = std::ranges::find_if(
-        versions, [&wish](const IndexedVersion& version) { return isSameVersion(version, *wish.installed); });
-    return found != versions.end() ? &*found : &*wish.installed;
+        versions, [&criteria](const IndexedVersion& version) { return isSameVersion(version, *criteria.installed); });
+    return found != versions.end() ? &*found : &*criteria.installed;
 }
 
 /// Compares dates. Files that are no longer listed have none, but the ids of CurseForge are ascending.
@@ -158,14 +161,14 @@ void removeOtherVariants(QList<Candidate>& candidates, const IndexedVersion& ins
 
 } // namespace
 
-std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish)
+std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionCriteria& criteria)
 {
-    const IndexedVersion* const installed = findInstalled(versions, wish);
-    const Ranking ranking(versions, wish, installed);
+    const IndexedVersion* const installed = findInstalled(versions, criteria);
+    const Ranking ranking(versions, criteria, installed);
     QList<Candidate> candidates;
     for (const IndexedVersion& version : versions) {
         const qsizetype rank = ranking.rank(version);
-        if (rank != Ranking::unfit && (wish.types.isEmpty() || wish.types.contains(version.versionType)))
+        if (rank != Ranking::unfit && (criteria.types.isEmpty() || criteria.types.contains(version.versionType)))
             candidates.append({&version, rank});
     }
     if (installed)
@@ -178,7 +181,7 @@ std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& version
         return std::tuple(-rank, version->date, version == installed);
     };
     const IndexedVersion& best = *std::ranges::max_element(candidates, {}, quality)->first;
-    if (!installed || !isOlder(best, *installed) || !ranking.outlasts(*installed, best))
+    if (!installed || !isOlder(best, *installed) || !ranking.mustBeNewer(*installed, best))
         return best;
     candidates.removeIf([installed](const Candidate& candidate) { return !isOlder(*installed, *candidate.first); });
     return candidates.isEmpty() ? *installed : *std::ranges::max_element(candidates, {}, quality)->first;

@@ -8,7 +8,7 @@
 namespace ModPlatform {
 
 /// The criteria for choosing a version of a project. Empty ones accept every version.
-struct VersionWish
+struct VersionCriteria
 {
     QStringList games = {};            ///< names of the instance's game version; a version must support one of them
     QList<ModLoaderType> loaders = {}; ///< the instance's loaders, then others whose mods work with them
@@ -18,11 +18,11 @@ struct VersionWish
 
 /// Chooses the version of a project that an instance gets: for a new file, an update, or a dependency.
 ///
-/// Returns the newest version for the first loader that has any, but none older than the installed version if that
-/// fits. Versions for other loaders are only considered when the installed file is for none of the wanted ones. Returns
-/// the installed version (`isSameVersion`) when there is nothing better, and nothing when no version fits.
-/// Where a version has a file for each size or colour, only the one like the installed file counts.
-std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionWish& wish);
+/// Returns the newest version for the first loader that has any, but none older than an installed version that fits.
+/// Versions for other loaders are only considered when the installed file is for none of the wanted ones. Returns the
+/// installed version (`isSameVersion`) when there is nothing better, and nothing when no version fits. If a version has
+/// a file for each size or colour, only the file of the installed variant is considered.
+std::optional<IndexedVersion> chooseVersion(const QList<IndexedVersion>& versions, const VersionCriteria& criteria);
 
 /// Whether the file names differ only in their version numbers. If not, these may be different variants.
 bool isSameVariant(const QString& fileName, const QString& other);

@@ -19,7 +19,7 @@ bool hasSameOrigin(const QUrl& a, const QUrl& b)
     return a.scheme() == b.scheme() && a.host() == b.host() && a.port(defaultPort) == b.port(defaultPort);
 }
 
-NetRequest::Options withPatience(NetRequest::Options options)
+NetRequest::Options withAutoRetry(NetRequest::Options options)
 {
     return options.setFlag(NetRequest::AutoRetry, !options.testFlag(NetRequest::AcceptLocalFiles));
 }
@@ -104,15 +104,15 @@ QList<RawHeader> ApiHeaderProxy::headers(const QNetworkRequest& request) const
     static const QUrl modrinthStaging(BuildConfig.modrinthStagingURL);
 
     const QString host = request.url().host(QUrl::FullyDecoded);
-    const auto isOf = [&](const QUrl& api, const QString& itsHost) {
-        return host == itsHost && request.url().scheme() == api.scheme();
+    const auto isSentTo = [&](const QUrl& api, const QString& apiHost) {
+        return host == apiHost && request.url().scheme() == api.scheme();
     };
     const auto* app = AppServices::instance();
     QList<RawHeader> result;
     if (app && app->capabilities().testFlag(AppServices::SupportsFlame) &&
-        (isOf(flame, flame.host()) || isOf(flame, BuildConfig.flameCDNHost))) {
+        (isSentTo(flame, flame.host()) || isSentTo(flame, BuildConfig.flameCDNHost))) {
         result.append({"x-api-key", app->getFlameAPIKey().toUtf8()});
-    } else if (app && (isOf(modrinth, modrinth.host()) || isOf(modrinthStaging, modrinthStaging.host()))) {
+    } else if (app && (isSentTo(modrinth, modrinth.host()) || isSentTo(modrinthStaging, modrinthStaging.host()))) {
         if (const QString token = app->getModrinthAPIToken(); !token.isEmpty())
             result.append({"Authorization", token.toUtf8()});
     }
@@ -123,17 +123,17 @@ QList<RawHeader> ApiHeaderProxy::headers(const QNetworkRequest& request) const
 
 QList<RawHeader> RawHeaderProxy::headers(const QNetworkRequest& request) const
 {
-    if (m_home.isEmpty())
-        m_home = request.url();
+    if (m_firstUrl.isEmpty())
+        m_firstUrl = request.url();
     QList<RawHeader> headers = m_headers;
-    if (!hasSameOrigin(request.url(), m_home))
+    if (!hasSameOrigin(request.url(), m_firstUrl))
         headers.removeIf(isCredential);
     return headers;
 }
 
 Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRequest::Options options)
 {
-    auto download = Download::makeCached(url, std::move(entry), withPatience(options));
+    auto download = Download::makeCached(url, std::move(entry), withAutoRetry(options));
     download->attachHeaderProxy(new ApiHeaderProxy);
     return download;
 }
@@ -141,14 +141,14 @@ Download::Ptr ApiDownload::makeCached(const QUrl& url, MetaEntryPtr entry, NetRe
 Download::Ptr ApiDownload::makeFile(const QUrl& url, const QString& path, NetRequest::Options options,
                                     const ModrinthDownloadMeta& meta)
 {
-    auto download = Download::makeFile(url, path, withPatience(options));
+    auto download = Download::makeFile(url, path, withAutoRetry(options));
     download->attachHeaderProxy(new ApiHeaderProxy(meta));
     return download;
 }
 
 std::pair<Download::Ptr, QByteArray*> ApiDownload::makeByteArray(const QUrl& url, NetRequest::Options options)
 {
-    auto result = Download::makeByteArray(url, withPatience(options));
+    auto result = Download::makeByteArray(url, withAutoRetry(options));
     result.first->attachHeaderProxy(new ApiHeaderProxy);
     return result;
 }

@@ -93,7 +93,7 @@ public:
 
 private:
     const QList<RawHeader> m_headers;
-    mutable QUrl m_home; ///< the URL of the first request
+    mutable QUrl m_firstUrl;
 };
 
 } // namespace Net

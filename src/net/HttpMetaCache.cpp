@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr int longestLinkName = 80; // fits into a file name in any script
+constexpr int maxLinkNameLength = 80; // fits into a file name in any script
 const QString linksFolder = "links";
 
 /// Removes any ".." that would lead out of the base folder, as paths come from packs and services.
-QString pathBelowBase(const QString& path)
+QString withoutParentReferences(const QString& path)
 {
     QString clean = QDir::cleanPath('/' + path);
     while (clean == "/.." || clean.startsWith("/../")) // cleanPath() leaves these
@@ -53,7 +53,7 @@ MetaEntryPtr entryFromJson(const QJsonObject& json)
 {
     auto entry = std::make_shared<MetaEntry>();
     entry->baseId = json["base"].toString();
-    entry->relativePath = pathBelowBase(json["path"].toString());
+    entry->relativePath = withoutParentReferences(json["path"].toString());
     entry->md5sum = json["md5sum"].toString();
     entry->etag = json["etag"].toString();
     entry->localChangedTimestamp = json["last_changed_timestamp"].toInteger();
@@ -108,7 +108,7 @@ QString MetaEntry::getFullPath() const
     return FS::PathCombine(basePath, relativePath);
 }
 
-void MetaEntry::refetch()
+void MetaEntry::markForRefetch()
 {
     stale = true;
     etag.clear();
@@ -146,7 +146,7 @@ MetaEntryPtr HttpMetaCache::getEntry(const QString& base, const QString& path) c
 
 MetaEntryPtr HttpMetaCache::resolveEntry(const QString& base, QString path, const QString& expectedEtag)
 {
-    path = pathBelowBase(FS::RemoveInvalidPathChars(path));
+    path = withoutParentReferences(FS::RemoveInvalidPathChars(path));
     const MetaEntryPtr entry = intactEntry(base, path);
     if (!entry)
         return staleEntry(base, path);
@@ -200,14 +200,14 @@ MetaEntryPtr HttpMetaCache::staleEntry(const QString& base, const QString& path)
     auto entry = std::make_shared<MetaEntry>();
     entry->baseId = base;
     entry->basePath = getBasePath(base);
-    entry->relativePath = pathBelowBase(path);
+    entry->relativePath = withoutParentReferences(path);
     entry->stale = true;
     return entry;
 }
 
 MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
 {
-    QString name = link.fileName(QUrl::FullyDecoded).right(longestLinkName);
+    QString name = link.fileName(QUrl::FullyDecoded).right(maxLinkNameLength);
     if (!FS::isFileName(name))
         name = "modpack"; // as most links without a file name lead to one
     const QString place = QCryptographicHash::hash(link.toEncoded(), QCryptographicHash::Sha1).toHex();
@@ -219,7 +219,7 @@ MetaEntryPtr HttpMetaCache::entryOfLink(const QString& base, const QUrl& link)
     known->localChangedTimestamp = QFileInfo(known->getFullPath()).lastModified().toMSecsSinceEpoch();
     auto entry = std::make_shared<MetaEntry>(*known); // copied: `known` stays valid if this request fails
     entry->stale = true;
-    entry->remoteChangedTimestamp.clear(); // otherwise an older file that is back would be "not modified"
+    entry->remoteChangedTimestamp.clear(); // else the server may answer "not modified" for an older file
     return entry;
 }
 
@@ -305,8 +305,8 @@ void HttpMetaCache::deleteOldFiles(const QString& folder, const QStringList& kep
                 deleteFile(path);
         }
     });
-    m_search = std::move(search);
-    m_search->start();
+    m_oldFileSearch = std::move(search);
+    m_oldFileSearch->start();
 }
 
 void HttpMetaCache::SaveEventually()

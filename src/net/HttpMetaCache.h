@@ -26,7 +26,7 @@ struct MetaEntry
     QString getFullPath() const;
 
     /// Makes the next request download the whole file, even if it has not changed on the server.
-    void refetch();
+    void markForRefetch();
 };
 
 using MetaEntryPtr = std::shared_ptr<MetaEntry>;
@@ -89,5 +89,5 @@ private:
     QMap<QString, Base> m_bases;
     QString m_indexFile;
     QTimer m_saveTimer{this};
-    std::unique_ptr<Task> m_search; ///< for old files
+    std::unique_ptr<Task> m_oldFileSearch;
 };

@@ -46,7 +46,7 @@ JsonRequest::JsonRequest(const QString& name, const std::pair<NetRequest::Ptr, Q
     m_request->attachHeaderProxy(new RawHeaderProxy({{"Accept", "application/json"}}));
 }
 
-void JsonRequest::abandon()
+void JsonRequest::stopSilently()
 {
     if (isRunning()) {
         cancelJob();
@@ -59,9 +59,9 @@ void JsonRequest::addHeaders(std::unique_ptr<HeaderProxy> proxy)
     m_request->attachHeaderProxy(proxy.release());
 }
 
-void JsonRequest::tryOnce()
+void JsonRequest::disableRetries()
 {
-    m_triesOnce = true;
+    m_areRetriesDisabled = true;
     m_request->enableAutoRetry(false);
 }
 
@@ -71,11 +71,11 @@ void JsonRequest::executeTask()
     m_statusCode = 0;
     m_job = makeShared<NetJob>(objectName(), AppServices::instance()->network());
     m_job->setAskRetry(m_asksRetry);
-    if (m_triesOnce)
-        m_job->tryOnce();
+    if (m_areRetriesDisabled)
+        m_job->disableRetries();
     m_job->addNetAction(m_request);
     connect(m_request.get(), &Task::failed, m_job.get(), [this, job = m_job.get()] {
-        if (m_mayFindNothing && m_request->replyStatusCode() == 404)
+        if (m_expectsNotFound && m_request->replyStatusCode() == 404)
             job->setAskRetry(false);
     });
     connect(m_job.get(), &Task::status, this, &Task::setStatus);

@@ -32,9 +32,9 @@ public:
     /// Whether the player is asked to try again after the last attempt.
     void setAskRetry(bool ask) { m_asksRetry = ask; }
     /// For callers that expect an HTTP 404: the player is then not asked to retry.
-    void expectNothing() { m_mayFindNothing = true; }
+    void disableRetryOnNotFound() { m_expectsNotFound = true; }
     /// Disables retries, for requests that change something: a failed one may still have taken effect.
-    void tryOnce();
+    void disableRetries();
     /// Never logs the answer, not even an error message.
     void keepAnswerSecret() { m_request->keepAnswerSecret(); }
 
@@ -46,12 +46,12 @@ public:
     int statusCode() const { return m_statusCode; }
     /// Whether the service has answered without an HTTP error, but not with valid JSON.
     bool isUnreadable() const { return m_statusCode != 0 && m_statusCode < 400 && m_answer.isNull(); }
-    /// The error message for that, also for callers that find unexpected JSON.
+    /// The error message for an unreadable answer, also for callers that find unexpected JSON.
     QString unreadableReason() const;
 
     bool canAbort() const override { return true; }
 
-    void abandon() override;
+    void stopSilently() override;
 
 public slots:
     bool abort() override;
@@ -80,8 +80,8 @@ private:
     QByteArray* const m_text;        ///< receives the answer; owned by `m_request`
     SizeLimit* const m_sizeLimit;    ///< owned by `m_request`
     shared_qobject_ptr<NetJob> m_job;
-    bool m_triesOnce = false;
-    bool m_mayFindNothing = false;
+    bool m_areRetriesDisabled = false;
+    bool m_expectsNotFound = false;
 };
 
 } // namespace Net

@@ -18,7 +18,7 @@ Net::NetRequest* requestOf(const Task::Ptr& task)
     return static_cast<Net::NetRequest*>(task.get());
 }
 
-bool isWorthAnotherTry(const Net::NetRequest& failed)
+bool isRetryable(const Net::NetRequest& failed)
 {
     return failed.replyStatusCode() != 404 && !failed.wasAborted();
 }
@@ -28,9 +28,9 @@ bool isRateLimited(const Net::NetRequest& failed)
     return failed.isRateLimited();
 }
 
-bool isWorthRepeatingAtOnce(const Net::NetRequest& failed)
+bool isRetryableAtOnce(const Net::NetRequest& failed)
 {
-    return isWorthAnotherTry(failed) && !isRateLimited(failed);
+    return isRetryable(failed) && !isRateLimited(failed);
 }
 
 } // namespace
@@ -58,7 +58,7 @@ bool NetJob::addNetAction(const Net::NetRequest::Ptr& request)
     return true;
 }
 
-void NetJob::expectSmallFiles()
+void NetJob::increaseConcurrency()
 {
     constexpr int factor = 4;
     m_width *= factor;
@@ -93,7 +93,7 @@ QStringList NetJob::getDamagedFiles() const
 {
     QStringList names;
     for (const Net::NetRequest* request : getFailedActions()) {
-        if (request->failReason() != Net::unexpectedContent)
+        if (request->failReason() != Net::validationError)
             continue;
         const QString name = request->objectName().section('/', -1); // `url()` may have no name after a redirect
         names += QUrl::fromPercentEncoding(name.toUtf8());
@@ -112,7 +112,7 @@ bool NetJob::isOnline() const
 
 bool NetJob::canRetry() const
 {
-    return hasFailed(isWorthAnotherTry);
+    return hasFailed(isRetryable);
 }
 
 bool NetJob::hasFailed(bool (*isMeant)(const Net::NetRequest&)) const
@@ -132,7 +132,7 @@ void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // nothing starts until the player has answered
         return;
-    const auto isWanted = m_tryCount == 0 ? isWorthAnotherTry : isWorthRepeatingAtOnce; // 0: the player asked for it
+    const auto isWanted = m_tryCount == 0 ? isRetryable : isRetryableAtOnce; // 0: the player asked for it
     if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && hasFailed(isWanted) && m_tryCount < m_maxTries) {
         ++m_tryCount;
         requeueFailed(isWanted);
@@ -173,7 +173,7 @@ bool NetJob::mayAskRetry() const
 }
 
 /// Replaces the requests' technical error messages by texts for the player.
-QString NetJob::inPlainWords(QString reason) const
+QString NetJob::toUserMessage(QString reason) const
 {
     if (hasFailed(isRateLimited)) {
         std::map<QString, QString> texts; // one for each host, as the times in them differ
@@ -190,14 +190,14 @@ QString NetJob::inPlainWords(QString reason) const
         constexpr int most = 10; // so that they fit into a message box
         if (damaged.size() > most)
             damaged = damaged.first(most) + QStringList("…");
-        reason.replace(Net::unexpectedContent, tr("Arrived damaged: %1").arg(damaged.join(", ")));
+        reason.replace(Net::validationError, tr("Arrived damaged: %1").arg(damaged.join(", ")));
     }
     return reason;
 }
 
 void NetJob::emitFailed(QString reason)
 {
-    reason = inPlainWords(reason);
+    reason = toUserMessage(reason);
     if (!mayAskRetry()) {
         ConcurrentTask::emitFailed(reason);
         return;

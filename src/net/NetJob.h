@@ -42,13 +42,13 @@ public:
 
     /// For thousands of small files, which mostly wait for the network: runs four times as many requests in parallel.
     /// Must be called before the start.
-    void expectSmallFiles();
+    void increaseConcurrency();
 
     /// Whether to ask the player to retry. Off for callers that handle failures themselves.
     void setAskRetry(bool ask) { m_askRetry = ask; }
 
     /// Disables automatic retries, for requests that change something: a failed one may still have taken effect.
-    void tryOnce() { m_maxTries = 1; }
+    void disableRetries() { m_maxTries = 1; }
 
     /// How often the failed requests were tried since the player was last asked.
     int attempts() const { return m_tryCount; }
@@ -76,7 +76,7 @@ private:
     bool mayAskRetry() const;
     bool hasFailed(bool (*isMeant)(const Net::NetRequest&)) const;
     void requeueFailed(bool (*isWanted)(const Net::NetRequest&));
-    QString inPlainWords(QString reason) const;
+    QString toUserMessage(QString reason) const;
     void closeRetryWindow();
     QNetworkAccessManager* leastBusyNetwork() const;
 

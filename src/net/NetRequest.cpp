@@ -25,9 +25,9 @@ namespace {
 
 constexpr int maxRedirects = 20;
 constexpr int maxRetries = 4;
-constexpr int longestWait = 60;    // seconds
-constexpr int refusalMemory = 300; // seconds
-constexpr int longestWorthNaming = 24 * 3600;
+constexpr int maxRetryWait = 60;     // seconds
+constexpr int refusalLifetime = 300; // seconds
+constexpr int maxReportedWait = 24 * 3600;
 constexpr qsizetype maxLoggedAnswer = 64 * 1024;
 
 QString userAgent()
@@ -154,7 +154,7 @@ bool NetRequest::abort()
     if (m_retryTimer.isActive()) {
         m_retryTimer.stop();
         beginAttempt();
-    } else if (m_settling) {
+    } else if (m_syncWatcher) {
         finishAborted();
     } else if (m_reply) {
         stopReply();
@@ -265,7 +265,7 @@ void NetRequest::finish(State state, const QString& reason)
 {
     m_abortRequested = false;
     m_unzipper.reset();
-    m_settling.reset();
+    m_syncWatcher.reset();
     if (m_reply) {
         m_outcome = {error(), errorString(), replyStatusCode(), isRateLimited()};
         releaseReply();
@@ -410,12 +410,12 @@ void NetRequest::handleAutoRetry(int seconds)
 {
     const int previous = m_retryCount++;
     QDeadlineTimer& refusal = refusingHosts()[m_url.authority()];
-    if (seconds > longestWait || previous >= maxRetries || !refusal.hasExpired()) {
+    if (seconds > maxRetryWait || previous >= maxRetries || !refusal.hasExpired()) {
         if (previous > 0 && refusal.hasExpired())
-            refusal.setRemainingTime(refusalMemory * s_retryUnit);
+            refusal.setRemainingTime(refusalLifetime * s_retryUnit);
         const QDateTime end = QDateTime::currentDateTime().addSecs(seconds);
         const QString until = QLocale::system().toString(end, QLocale::ShortFormat);
-        if (seconds <= longestWorthNaming)
+        if (seconds <= maxReportedWait)
             m_refusedUntil = end;
         m_attemptState = State::Failed;
         m_attemptFailReason =
@@ -461,7 +461,7 @@ void NetRequest::downloadFinished()
         qCDebug(m_logCategory) << getUid().toString() << "Writing extra" << m_reply->bytesAvailable() << "bytes";
         receive();
     }
-    if (m_attemptState == State::Running && isCutOff()) {
+    if (m_attemptState == State::Running && isTruncated()) {
         m_attemptFailReason = tr("Connection closed");
         downloadError(QNetworkReply::RemoteHostClosedError);
     }
@@ -469,7 +469,7 @@ void NetRequest::downloadFinished()
     switch (m_attemptState) {
     case State::Running:
         refusingHosts().remove(m_url.authority());
-        settle();
+        startDiskSync();
         break;
     case State::Succeeded:
         qCDebug(m_logCategory) << getUid().toString()
@@ -485,25 +485,25 @@ void NetRequest::downloadFinished()
 
 /// Whether the answer is incomplete. Qt usually reports that as an error, but not when it notices late that the
 /// connection was closed.
-bool NetRequest::isCutOff() const
+bool NetRequest::isTruncated() const
 {
     const qint64 length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
     return (m_received < length && replyStatusCode() != 304) || // a 304 has the length, but no content
            (m_unzipper && !m_unzipper->isComplete());
 }
 
-/// Lets the sink process the complete answer.
-void NetRequest::settle()
+/// Lets the sink sync the complete answer to the disk, and then calls `finalize`.
+void NetRequest::startDiskSync()
 {
-    const QFuture<void> settled = m_sink->settle();
-    if (settled.isFinished()) {
+    const QFuture<void> sync = m_sink->startDiskSync();
+    if (sync.isFinished()) {
         finalize();
         return;
     }
-    m_settling = std::make_unique<QFutureWatcher<void>>();
-    connect(m_settling.get(), &QFutureWatcherBase::finished, this, &NetRequest::finalize);
-    m_settling->setFuture(settled);
-    emit settling();
+    m_syncWatcher = std::make_unique<QFutureWatcher<void>>();
+    connect(m_syncWatcher.get(), &QFutureWatcherBase::finished, this, &NetRequest::finalize);
+    m_syncWatcher->setFuture(sync);
+    emit diskSyncStarted();
 }
 
 void NetRequest::finalize()
@@ -536,7 +536,7 @@ bool NetRequest::handleRedirect()
         downloadError(QNetworkReply::ProtocolFailure);
         return false;
     }
-    if (const QString reason = refuseRedirect(target); !reason.isEmpty()) {
+    if (const QString reason = redirectError(target); !reason.isEmpty()) {
         m_attemptFailReason = reason;
         downloadError(QNetworkReply::ProtocolFailure);
         return false;
@@ -554,7 +554,7 @@ bool NetRequest::handleRedirect()
 }
 
 /// Returns an error message when the redirect must not be followed, or an empty string.
-QString NetRequest::refuseRedirect(const QUrl& target) const
+QString NetRequest::redirectError(const QUrl& target) const
 {
     if (m_redirectCount >= maxRedirects)
         return tr("Too many redirects");

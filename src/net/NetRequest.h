@@ -70,7 +70,7 @@ public:
     QString describeFailure() const;
 
     bool canAbort() const override { return true; }
-    bool isSettling() const override { return bool(m_settling); }
+    bool isSyncingToDisk() const override { return bool(m_syncWatcher); }
 
     /// The length of a second when waiting; shorter in tests.
     static inline std::chrono::milliseconds s_retryUnit = std::chrono::seconds(1);
@@ -120,12 +120,12 @@ private:
     void downloadError(QNetworkReply::NetworkError code);
     void sslErrors(const QList<QSslError>& errors);
     void downloadFinished();
-    bool isCutOff() const;
-    void settle();
+    bool isTruncated() const;
+    void startDiskSync();
     void finalize();
 
     bool handleRedirect();
-    QString refuseRedirect(const QUrl& target) const;
+    QString redirectError(const QUrl& target) const;
     int rateLimitWait() const;
     void handleAutoRetry(int seconds);
     QString speedText(qint64 received, qint64 total) const;
@@ -146,8 +146,8 @@ private:
     QString m_attemptFailReason;
     std::chrono::steady_clock::time_point m_attemptStart;
     qint64 m_received = 0;
-    std::unique_ptr<GZip::Unzipper> m_unzipper;       ///< null unless the answer has to be decompressed
-    std::unique_ptr<QFutureWatcher<void>> m_settling; ///< set while the sink is processing the complete answer
+    std::unique_ptr<GZip::Unzipper> m_unzipper;          ///< null unless the answer has to be decompressed
+    std::unique_ptr<QFutureWatcher<void>> m_syncWatcher; ///< set while the sink syncs the answer to the disk
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(NetRequest::Options)

@@ -22,7 +22,7 @@ QString withoutUserInfo(const QString& address)
     return url.toString(QUrl::FullyEncoded);
 }
 
-QByteArray pasteDocument(const QString& text)
+QByteArray makePasteJson(const QString& text)
 {
     const QJsonObject content = {{"format", "text"}, {"value", text}};
     const QJsonObject file = {{"name", "log.txt"}, {"content", content}};
@@ -136,7 +136,7 @@ QNetworkReply* PasteUpload::getReply(QNetworkRequest& request)
         return m_network->post(request, m_text.toUtf8());
     case PasteApi:
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
-        return m_network->post(request, pasteDocument(m_text));
+        return m_network->post(request, makePasteJson(m_text));
     case LogShare:
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
         return m_network->post(request, "content=" + QUrl::toPercentEncoding(m_text));

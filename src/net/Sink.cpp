@@ -18,7 +18,7 @@ bool Sink::finalizeAllValidators(QNetworkReply& reply)
     return std::all_of(m_validators.begin(), m_validators.end(), [&](auto& v) { return v->validate(reply); });
 }
 
-void Sink::failAllValidators()
+void Sink::abortAllValidators()
 {
     for (const auto& validator : m_validators)
         validator->abort();

@@ -37,9 +37,9 @@ public:
     virtual Task::State write(QByteArray& data) = 0;
     /// Discards the received data.
     virtual Task::State abort() = 0;
-    /// Called once, when the whole answer was received. Starts slow work on another thread, such as syncing to the
-    /// disk. `finalize` is called when that has ended, `abort` at any time.
-    virtual QFuture<void> settle() { return {}; }
+    /// Called once, when the whole answer was received. Syncs it to the disk on another thread, if the sink needs
+    /// that. `finalize` is called when the sync has ended, `abort` at any time.
+    virtual QFuture<void> startDiskSync() { return {}; }
     virtual Task::State finalize(QNetworkReply& reply) = 0;
     /// Whether there is usable data even without the transfer.
     virtual bool hasLocalData() = 0;
@@ -57,7 +57,7 @@ protected:
     bool initAllValidators(QNetworkRequest& request);
     bool writeAllValidators(QByteArray& data);
     bool finalizeAllValidators(QNetworkReply& reply);
-    void failAllValidators();
+    void abortAllValidators();
 
     std::vector<std::shared_ptr<Validator>> m_validators;
     QString m_failReason;

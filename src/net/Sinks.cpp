@@ -39,7 +39,7 @@ Task::State ByteArraySink::write(QByteArray& data)
 
 Task::State ByteArraySink::abort()
 {
-    failAllValidators();
+    abortAllValidators();
     m_failReason = "Aborted";
     return Task::State::Failed;
 }
@@ -48,7 +48,7 @@ Task::State ByteArraySink::finalize(QNetworkReply& reply)
 {
     if (finalizeAllValidators(reply))
         return Task::State::Succeeded;
-    m_failReason = unexpectedContent;
+    m_failReason = validationError;
     return Task::State::Failed;
 }
 
@@ -58,7 +58,7 @@ Task::State FileSink::init(QNetworkRequest& request)
         return state;
 
     std::error_code error;
-    std::filesystem::create_directories(FS::nativePath(QFileInfo(m_path).path()), error);
+    std::filesystem::create_directories(FS::toFilesystemPath(QFileInfo(m_path).path()), error);
     if (error)
         return fail(QString("Could not create folder for %1: %2").arg(m_path, qt_error_string(error.value())));
 
@@ -87,14 +87,14 @@ Task::State FileSink::write(QByteArray& data)
 Task::State FileSink::abort()
 {
     m_file.reset(); // closes the file now, as a job keeps thousands of failed requests
-    failAllValidators();
+    abortAllValidators();
     return Task::State::Failed;
 }
 
-QFuture<void> FileSink::settle()
+QFuture<void> FileSink::startDiskSync()
 {
-    m_synced = m_sync && m_wroteAnyData ? m_file->sync() : QFuture<QString>();
-    return QFuture<void>(m_synced);
+    m_syncErrors = m_sync && m_wroteAnyData ? m_file->sync() : QFuture<QString>();
+    return QFuture<void>(m_syncErrors);
 }
 
 Task::State FileSink::finalize(QNetworkReply& reply)
@@ -108,11 +108,11 @@ Task::State FileSink::finalize(QNetworkReply& reply)
         return fail(
             QString("The server sent no whole file for %1: HTTP status %2").arg(m_path, QString::number(status)));
     if (!finalizeAllValidators(reply))
-        return fail(unexpectedContent);
+        return fail(validationError);
 
-    const QStringList synced = m_synced.results(); // one error message, or nothing without a sync
-    const QString reason = synced.value(0);
-    if (!reason.isEmpty() || !(synced.isEmpty() ? m_file->commitWithoutSync() : m_file->commitSynced()))
+    const QStringList errors = m_syncErrors.results(); // one error message, or nothing without a sync
+    const QString reason = errors.value(0);
+    if (!reason.isEmpty() || !(errors.isEmpty() ? m_file->commitWithoutSync() : m_file->commitAlreadySynced()))
         return fail(QString("Failed to commit changes to %1: %2")
                         .arg(m_path, reason.isEmpty() ? m_file->errorString() : reason));
     m_file.reset();
@@ -151,7 +151,7 @@ bool hasDigest(const QString& path, QCryptographicHash::Algorithm algorithm, con
 ChecksumValidator::ChecksumValidator(QCryptographicHash::Algorithm algorithm, const QString& expectedHex)
     : m_algorithm(algorithm)
     , m_expected(QByteArray::fromHex(expectedHex.toLatin1()))
-    , m_compares(!expectedHex.isEmpty())
+    , m_hasExpected(!expectedHex.isEmpty())
 {
 }
 
@@ -177,7 +177,7 @@ bool ChecksumValidator::validate(QNetworkReply& reply)
 {
     m_result = m_hash->result();
     m_hash.reset();
-    if (!m_compares || m_expected == m_result)
+    if (!m_hasExpected || m_expected == m_result)
         return true;
     qWarning() << "Checksum mismatch for URL:" << loggableAddress(reply.url()) << "expected:" << m_expected.toHex()
                << "got:" << m_result.toHex();

@@ -11,7 +11,7 @@
 namespace Net {
 
 /// The error message when a complete answer fails its validation.
-inline constexpr char unexpectedContent[] = "Failed to finalize validators";
+inline constexpr char validationError[] = "Failed to finalize validators";
 
 /// Keeps the answer in memory: for API answers and small documents.
 class ByteArraySink : public Sink
@@ -41,7 +41,7 @@ public:
     Task::State init(QNetworkRequest& request) override;
     Task::State write(QByteArray& data) override;
     Task::State abort() override;
-    QFuture<void> settle() override;
+    QFuture<void> startDiskSync() override;
     Task::State finalize(QNetworkReply& reply) override;
     bool hasLocalData() override;
 
@@ -60,7 +60,7 @@ private:
 
     const bool m_sync;
     std::unique_ptr<PSaveFile> m_file;
-    QFuture<QString> m_synced;
+    QFuture<QString> m_syncErrors;
 };
 
 /// Ignores the answer.
@@ -97,7 +97,7 @@ private:
     std::optional<QCryptographicHash> m_hash; ///< set only during a transfer, as a job has thousands of requests
     QByteArray m_result;
     const QByteArray m_expected;
-    const bool m_compares;
+    const bool m_hasExpected;
 };
 
 /// Makes a transfer fail when it exceeds a size, as some answers never end.

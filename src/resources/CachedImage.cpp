@@ -13,7 +13,7 @@ CachedImage& CachedImage::operator=(CachedImage&& other)
         return *this;
     if (m_key.isValid())
         PixmapCache::remove(m_key);
-    m_unshown = std::exchange(other.m_unshown, {});
+    m_uncached = std::exchange(other.m_uncached, {});
     m_key = std::exchange(other.m_key, {});
     m_isSet = std::exchange(other.m_isSet, false);
     return *this;
@@ -23,9 +23,9 @@ void CachedImage::set(const QImage& image)
 {
     // Limit the size, as an enlarged strip of one pixel by a million would fill the memory.
     const QSize size = image.size().scaled(64, 64, Qt::KeepAspectRatioByExpanding).boundedTo({1024, 1024});
-    m_unshown = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    m_unshown.setDevicePixelRatio(2);
-    m_isSet = !m_unshown.isNull();
+    m_uncached = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_uncached.setDevicePixelRatio(2);
+    m_isSet = !m_uncached.isNull();
 }
 
 QPixmap CachedImage::pixmap(const QSize& size, Qt::AspectRatioMode mode, const std::function<void()>& reload)
@@ -48,10 +48,10 @@ QPixmap CachedImage::pixmap(const QSize& size, Qt::AspectRatioMode mode, const s
 
 bool CachedImage::find(QPixmap* pixmap)
 {
-    if (!m_unshown.isNull()) {
+    if (!m_uncached.isNull()) {
         if (m_key.isValid())
             PixmapCache::remove(m_key);
-        *pixmap = QPixmap::fromImage(std::exchange(m_unshown, {}));
+        *pixmap = QPixmap::fromImage(std::exchange(m_uncached, {}));
         m_key = PixmapCache::insert(*pixmap);
         m_isSet = m_key.isValid();
         if (!m_isSet)

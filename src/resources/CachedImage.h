@@ -26,7 +26,7 @@ public:
 private:
     bool find(QPixmap* pixmap);
 
-    QImage m_unshown;
+    QImage m_uncached;
     QPixmapCache::Key m_key;
     bool m_isSet = false; ///< there is, or was, a picture to show
 };

@@ -15,7 +15,7 @@ CheckUpdateTask::CheckUpdateTask(const QList<ResourcePtr>& resources, const QLis
         m_installed.append({resource, resource->metadata()});
 }
 
-bool CheckUpdateTask::Installed::isMissing() const
+bool CheckUpdateTask::Installed::isFileMissing() const
 {
     return resource->status() == ResourceStatus::NOT_INSTALLED;
 }
@@ -84,19 +84,19 @@ ModPlatform::IndexedPack::Ptr CheckUpdateTask::createPack(const Installed& insta
     return pack;
 }
 
-ModPlatform::VersionWish CheckUpdateTask::createWish(const Installed& installed) const
+ModPlatform::VersionCriteria CheckUpdateTask::createVersionCriteria(const Installed& installed) const
 {
-    ModPlatform::IndexedVersion version = versionOf(*installed.record);
-    if (installed.isMissing()) {
+    ModPlatform::IndexedVersion version = toIndexedVersion(*installed.record);
+    if (installed.isFileMissing()) {
         version.fileId.clear();
         version.hash.clear();
         version.gameVersions.clear();
     }
-    ModPlatform::VersionWish wish{.loaders = m_loaders, .installed = version};
-    wish.loaders.removeAll(ModPlatform::DataPack); // versions never name this loader
+    ModPlatform::VersionCriteria criteria{.loaders = m_loaders, .installed = version};
+    criteria.loaders.removeAll(ModPlatform::DataPack); // versions never name this loader
     for (const Version& game : m_gameVersions)
-        wish.games.append(game.toString());
-    return wish;
+        criteria.games.append(game.toString());
+    return criteria;
 }
 
 void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate)
@@ -108,8 +108,8 @@ void CheckUpdateTask::addNewest(const Installed& installed, const ModPlatform::I
 
     QString oldVersion = installed.record->versionNumber;
     if (oldVersion.isEmpty())
-        oldVersion = installed.isMissing() ? inheritedText("Not installed", metaObject())
-                                           : inheritedText("Unknown", metaObject());
+        oldVersion = installed.isFileMissing() ? inheritedText("Not installed", metaObject())
+                                               : inheritedText("Unknown", metaObject());
     m_updates.append({.name = pack->name,
                       .oldVersion = oldVersion,
                       .newVersion = versionNumberOrName(newest),
@@ -127,7 +127,7 @@ void CheckUpdateTask::report(const Installed& installed, const QString& reason, 
         emit checkFailed(installed.resource.get(), reason, address);
 }
 
-void CheckUpdateTask::reportUnavailable(const Installed& installed)
+void CheckUpdateTask::reportNoValidVersion(const Installed& installed)
 {
     const bool isMod = qobject_cast<Mod*>(installed.resource.get());
     const char* const text =

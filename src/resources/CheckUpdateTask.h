@@ -57,7 +57,7 @@ signals:
 protected:
     struct Installed
     {
-        bool isMissing() const;
+        bool isFileMissing() const;
 
         ResourcePtr resource;
         std::shared_ptr<const Packwiz::V1::Mod> record; ///< the metadata before the check, as lists may drop it
@@ -65,17 +65,17 @@ protected:
 
     /// Runs `task` and then calls `next`, unless this task is aborted before.
     void runStep(const Task::Ptr& task, const std::function<void()>& next);
-    /// Runs the requests in parallel. Calls `next` with the reason of each failure; it is empty where there was none.
-    /// Skips the rest when there are no more answers: hundreds of timeouts take hours.
+    /// Runs the requests in parallel. Calls `next` with a fail reason for each request, empty on success. Skips the
+    /// remaining requests once the service stops answering, as hundreds of timeouts would take hours.
     void runAll(const QString& name, const QList<Net::JsonRequest::Ptr>& requests,
                 const std::function<void(const QStringList& failures)>& next);
     static ModPlatform::IndexedPack::Ptr createPack(const Installed& installed);
     /// The criteria for choosing a version, which may be the installed one. If the installed file is missing, any
     /// version may replace it.
-    ModPlatform::VersionWish createWish(const Installed& installed) const;
+    ModPlatform::VersionCriteria createVersionCriteria(const Installed& installed) const;
     void addNewest(const Installed& installed, const ModPlatform::IndexedVersion& newest, bool isUpdate);
     void report(const Installed& installed, const QString& reason, const QUrl& address = {});
-    void reportUnavailable(const Installed& installed);
+    void reportNoValidVersion(const Installed& installed);
     void finish();
 
     QList<Installed> m_installed;

@@ -117,7 +117,7 @@ PackFormat parseVersion(const QJsonValue& value)
 bool processMCMeta(DataPack& pack, const QByteArray& data)
 {
     QJsonParseError error;
-    const QJsonDocument document = Json::parseUntilGarbage(PackFiles::unlessTooLarge(data), &error);
+    const QJsonDocument document = Json::parseUntilGarbage(PackFiles::emptyIfTooLarge(data), &error);
     if (error.error != QJsonParseError::NoError) {
         qWarning() << "Failed to parse JSON:" << error.errorString();
         return false;
@@ -163,7 +163,7 @@ bool processZIP(DataPack& pack, ProcessingLevel level)
             isInfoValid = processMCMeta(pack, file->readAll());
             stop = !*isInfoValid;
         } else if (isPictureWanted && !isPictureValid && name == "pack.png") {
-            isPictureValid = PackFiles::storePicture(pack, PackFiles::toPicture(file->readAll()));
+            isPictureValid = PackFiles::setPicture(pack, PackFiles::toPicture(file->readAll()));
             stop = !*isPictureValid;
         } else {
             file->skip();
@@ -199,7 +199,7 @@ bool process(DataPack& pack, ProcessingLevel level)
 
 void processPackPNG(const DataPack& pack)
 {
-    if (!PackFiles::storePicture(pack, PackFiles::readPicture(pack)))
+    if (!PackFiles::setPicture(pack, PackFiles::readPicture(pack)))
         warnAbout(pack, "pack.png");
 }
 

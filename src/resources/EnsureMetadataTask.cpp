@@ -85,7 +85,7 @@ void EnsureMetadataTask::executeTask()
     setStatus(tr("Checking if resources have metadata..."));
     m_matches.clear();
     for (const QString& hash : m_resources.keys())
-        checkResource(hash);
+        reportIfNoLookupNeeded(hash);
     m_resources.removeIf([](const auto& entry) { return !entry.value(); }); // resources may have been deleted
 
     const QStringList hashes = m_resources.keys();
@@ -98,17 +98,16 @@ void EnsureMetadataTask::executeTask()
 
     if (m_provider == ResourceProvider::Modrinth) {
         const QString algorithm = ModPlatform::ProviderCapabilities::hashType(m_provider).first();
-        ask(ModrinthAPI::currentVersions(hashes, algorithm), &EnsureMetadataTask::readVersions);
+        ask(ModrinthAPI::currentVersions(hashes, algorithm), &EnsureMetadataTask::onVersionsRequestFinished);
         return;
     }
     QList<uint> fingerprints;
     for (const QString& hash : hashes)
         fingerprints.append(hash.toUInt());
-    ask(FlameAPI::matchFingerprints(fingerprints), &EnsureMetadataTask::readVersions);
+    ask(FlameAPI::matchFingerprints(fingerprints), &EnsureMetadataTask::onVersionsRequestFinished);
 }
 
-/// Reports the resource at once when there is nothing to look up.
-void EnsureMetadataTask::checkResource(const QString& hash)
+void EnsureMetadataTask::reportIfNoLookupNeeded(const QString& hash)
 {
     const QPointer<Resource> resource = m_resources.value(hash);
     if (!resource)
@@ -126,21 +125,21 @@ void EnsureMetadataTask::checkResource(const QString& hash)
 }
 
 void EnsureMetadataTask::ask(const Net::JsonRequest::Ptr& request,
-                             void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered))
+                             void (EnsureMetadataTask::*onFinished)(const Net::JsonRequest& answered))
 {
     if (!isRunning()) // a receiver of the status may have aborted this task
         return;
     request->setAskRetry(false); // the caller reports the failure
     m_currentTask = request;
     connect(request.get(), &Net::JsonRequest::paused, this, &EnsureMetadataTask::setStatus);
-    connect(request.get(), &Task::finished, this, [this, read, answered = request.get()] {
+    connect(request.get(), &Task::finished, this, [this, onFinished, answered = request.get()] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
-        (this->*read)(*answered);
+        (this->*onFinished)(*answered);
     });
     request->start();
 }
 
-void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
+void EnsureMetadataTask::onVersionsRequestFinished(const Net::JsonRequest& answered)
 {
     if (answered.isUnreadable()) {
         failAndFinish(answered.failReason());
@@ -155,7 +154,7 @@ void EnsureMetadataTask::readVersions(const Net::JsonRequest& answered)
     if (m_matches.isEmpty())
         qWarning() << "No addonId found!";
     if (isRunning())
-        askForProjects();
+        requestProjects();
 }
 
 void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
@@ -170,7 +169,7 @@ void EnsureMetadataTask::readModrinthVersions(const QJsonObject& versions)
             qDebug() << "Getting version for" << resource->name() << "from Modrinth";
             showParsing(*resource);
             const ModPlatform::IndexedVersion version =
-                Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(object, "sha512", hash));
+                Modrinth::loadIndexedPackVersion(Modrinth::withFileOfHash(object, "sha512", hash));
             if (version.hash == hash)
                 m_matches[version.projectId.toString()].append({hash, version});
             else
@@ -200,22 +199,23 @@ void EnsureMetadataTask::readFlameMatches(const QJsonDocument& answer)
 }
 
 /// Requests the projects in batches, as Modrinth gets the ids in the URL, and servers reject long ones.
-void EnsureMetadataTask::askForProjects()
+void EnsureMetadataTask::requestProjects()
 {
-    constexpr int most = 200;
-    const QStringList ids = m_matches.keys().mid(0, most);
+    constexpr int batchSize = 200;
+    const QStringList ids = m_matches.keys().mid(0, batchSize);
     if (ids.isEmpty()) {
         finish();
         return;
     }
-    m_asked.clear();
+    m_requestedMatches.clear();
     for (const QString& id : ids)
-        m_asked.insert(id, m_matches.take(id));
+        m_requestedMatches.insert(id, m_matches.take(id));
     const ResourceAPI& api = ResourceAPI::of(m_provider);
-    ask(ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids), &EnsureMetadataTask::readProjects);
+    ask(ids.size() == 1 ? api.getProject(ids.first(), true) : api.getProjects(ids),
+        &EnsureMetadataTask::onProjectsRequestFinished);
 }
 
-void EnsureMetadataTask::readProjects(const Net::JsonRequest& answered)
+void EnsureMetadataTask::onProjectsRequestFinished(const Net::JsonRequest& answered)
 {
     if (!answered.wasSuccessful()) {
         failAndFinish(answered.failReason());
@@ -239,7 +239,7 @@ void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& p
 {
     const auto writers = makeShared<ConcurrentTask>("WriteMetadataTask", taskLimit());
     for (const ModPlatform::IndexedPack& project : projects) {
-        for (const Match& match : m_asked.take(project.projectId.toString())) {
+        for (const Match& match : m_requestedMatches.take(project.projectId.toString())) {
             if (m_resources.value(match.hash))
                 writers->addTask(createWriter(project, match));
         }
@@ -247,7 +247,7 @@ void EnsureMetadataTask::updateMetadata(const QList<ModPlatform::IndexedPack>& p
     m_currentTask = writers;
     connect(writers.get(), &Task::finished, this, [this] {
         const Task::Ptr kept = std::exchange(m_currentTask, {});
-        askForProjects();
+        requestProjects();
     });
     writers->start();
 }

@@ -53,13 +53,14 @@ private:
     };
 
     Task::Ptr createHasher(Resource* resource);
-    void checkResource(const QString& hash);
-    void ask(const Net::JsonRequest::Ptr& request, void (EnsureMetadataTask::*read)(const Net::JsonRequest& answered));
-    void readVersions(const Net::JsonRequest& answered);
+    void reportIfNoLookupNeeded(const QString& hash);
+    void ask(const Net::JsonRequest::Ptr& request,
+             void (EnsureMetadataTask::*onFinished)(const Net::JsonRequest& answered));
+    void onVersionsRequestFinished(const Net::JsonRequest& answered);
     void readModrinthVersions(const QJsonObject& versions);
     void readFlameMatches(const QJsonDocument& answer);
-    void askForProjects();
-    void readProjects(const Net::JsonRequest& answered);
+    void requestProjects();
+    void onProjectsRequestFinished(const Net::JsonRequest& answered);
     void updateMetadata(const QList<ModPlatform::IndexedPack>& projects);
     Task::Ptr createWriter(const ModPlatform::IndexedPack& project, Match match);
     void updateMetadataCallback(const QString& hash, const WrittenRecord& written);
@@ -76,6 +77,6 @@ private:
     Task::Ptr m_hashingTask;
     QHash<QString, QPointer<Resource>> m_resources; ///< not reported yet, by hash
     QHash<QString, QList<Match>> m_matches;         ///< by project id; the projects are still to be requested
-    QHash<QString, QList<Match>> m_asked;
+    QHash<QString, QList<Match>> m_requestedMatches;
     Task::Ptr m_currentTask;
 };

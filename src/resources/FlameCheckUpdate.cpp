@@ -15,7 +15,7 @@ void FlameCheckUpdate::executeTask()
     setStatus(tr("Preparing resources for CurseForge..."));
     QList<JsonRequest::Ptr> requests;
     for (const Installed& installed : std::as_const(m_installed))
-        requests.append(requestFiles(installed));
+        requests.append(createVersionsRequest(installed));
     runAll("Get latest versions", requests, [this](const QStringList& failures) {
         for (qsizetype i = 0; i < failures.size(); ++i) {
             if (!failures[i].isEmpty())
@@ -25,28 +25,28 @@ void FlameCheckUpdate::executeTask()
     });
 }
 
-JsonRequest::Ptr FlameCheckUpdate::requestFiles(const Installed& installed)
+JsonRequest::Ptr FlameCheckUpdate::createVersionsRequest(const Installed& installed)
 {
     const auto request = ResourceAPI::of(ResourceProvider::CurseForge)
                              .getVersions({.pack = createPack(installed), .mcVersions = m_gameVersions});
     connect(request.get(), &Task::succeeded, this,
-            [this, installed, asked = request.get()] { readFiles(installed, asked->takeAnswer()); });
+            [this, installed, asked = request.get()] { findUpdate(installed, asked->takeAnswer()); });
     return request;
 }
 
-void FlameCheckUpdate::readFiles(const Installed& installed, const QJsonDocument& answer)
+void FlameCheckUpdate::findUpdate(const Installed& installed, const QJsonDocument& answer)
 {
     setStatus(tr("Parsing the API response from CurseForge for '%1'...").arg(installed.resource->name()));
     ModPlatform::IndexedPack project;
     FlameMod::loadIndexedPackVersions(project, ResourceAPI::entriesOf(answer));
 
-    const ModPlatform::VersionWish wish = createWish(installed);
-    const auto newest = chooseVersion(project.versions, wish);
+    const ModPlatform::VersionCriteria criteria = createVersionCriteria(installed);
+    const auto newest = chooseVersion(project.versions, criteria);
     if (!newest) {
-        reportUnavailable(installed);
+        reportNoValidVersion(installed);
         return;
     }
-    const bool isThere = isSameVersion(*newest, *wish.installed);
+    const bool isThere = isSameVersion(*newest, *criteria.installed);
     if (!isThere && newest->downloadUrl.isEmpty())
         m_blocked.append({installed, newest->fileId.toString()});
     else
@@ -59,13 +59,13 @@ void FlameCheckUpdate::requestDetails()
     setStatus(tr("Requesting changelogs from CurseForge..."));
     QList<JsonRequest::Ptr> requests;
     if (!m_blocked.isEmpty())
-        requests.append(requestBlockedProjects());
+        requests.append(createBlockedProjectsRequest());
     for (qsizetype i = 0; i < m_updates.size(); ++i)
-        requests.append(requestChangelog(i));
+        requests.append(createChangelogRequest(i));
     runAll("Get changelogs", requests, [this](const QStringList&) { finish(); });
 }
 
-JsonRequest::Ptr FlameCheckUpdate::requestChangelog(qsizetype update)
+JsonRequest::Ptr FlameCheckUpdate::createChangelogRequest(qsizetype update)
 {
     const ModPlatform::IndexedVersion& version = m_updates[update].download->version();
     const auto request = FlameAPI::requestModFileChangelog(version.projectId.toInt(), version.fileId.toInt());
@@ -75,7 +75,7 @@ JsonRequest::Ptr FlameCheckUpdate::requestChangelog(qsizetype update)
     return request;
 }
 
-JsonRequest::Ptr FlameCheckUpdate::requestBlockedProjects()
+JsonRequest::Ptr FlameCheckUpdate::createBlockedProjectsRequest()
 {
     QStringList ids;
     for (const Blocked& blocked : std::as_const(m_blocked))

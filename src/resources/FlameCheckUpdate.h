@@ -22,11 +22,11 @@ private:
         QString fileId;
     };
 
-    Net::JsonRequest::Ptr requestFiles(const Installed& installed);
-    void readFiles(const Installed& installed, const QJsonDocument& answer);
+    Net::JsonRequest::Ptr createVersionsRequest(const Installed& installed);
+    void findUpdate(const Installed& installed, const QJsonDocument& answer);
     void requestDetails();
-    Net::JsonRequest::Ptr requestChangelog(qsizetype update);
-    Net::JsonRequest::Ptr requestBlockedProjects();
+    Net::JsonRequest::Ptr createChangelogRequest(qsizetype update);
+    Net::JsonRequest::Ptr createBlockedProjectsRequest();
     void reportBlocked(const QJsonArray& projects);
 
     QList<Blocked> m_blocked;

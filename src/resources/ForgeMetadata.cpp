@@ -29,7 +29,7 @@ QJsonValue eitherOf(const QJsonObject& object, const QString& key, const QString
 }
 
 /// Reads the ids from entries such as "required-after:Foo@[1.0,)".
-QStringList oldDependencies(const QJsonArray& entries)
+QStringList parseLegacyDependencies(const QJsonArray& entries)
 {
     QStringList ids;
     for (const QJsonValue& entry : entries) {
@@ -43,7 +43,7 @@ QStringList oldDependencies(const QJsonArray& entries)
     return ids;
 }
 
-ModDetails firstOldMod(const QJsonArray& mods)
+ModDetails parseLegacyMod(const QJsonArray& mods)
 {
     const QJsonObject mod = mods.first().toObject();
     ModDetails details;
@@ -63,7 +63,7 @@ ModDetails firstOldMod(const QJsonArray& mods)
         authors = mod["authors"].toArray();
     for (const QJsonValue& author : authors)
         details.authors << author.toString();
-    details.dependencies = oldDependencies(eitherOf(mod, "requiredMods", "dependencies").toArray());
+    details.dependencies = parseLegacyDependencies(eitherOf(mod, "requiredMods", "dependencies").toArray());
     for (qsizetype i = 1; i < mods.size(); ++i)
         details.other_ids << mods[i]["modid"].toString();
     return details;
@@ -103,7 +103,7 @@ QStringList requiredMods(const toml::array& entries)
     return ids;
 }
 
-ModDetails fromDocument(const toml::table& document)
+ModDetails parseModsToml(const toml::table& document)
 {
     const toml::array* const mods = document["mods"].as_array();
     if (!mods) {
@@ -150,7 +150,7 @@ ModDetails ReadMCModInfo(const QByteArray& contents)
 {
     const QJsonDocument document = QJsonDocument::fromJson(contents);
     if (document.isArray())
-        return firstOldMod(document.array());
+        return parseLegacyMod(document.array());
     if (!document.isObject())
         return {};
 
@@ -166,7 +166,7 @@ ModDetails ReadMCModInfo(const QByteArray& contents)
         qWarning("The contents of 'mcmod.info' are as follows:");
         qWarning() << contents;
     }
-    return firstOldMod(eitherOf(root, "modlist", "modList").toArray());
+    return parseLegacyMod(eitherOf(root, "modlist", "modList").toArray());
 }
 
 ModDetails ReadMCModTOML(const QByteArray& contents)
@@ -174,7 +174,7 @@ ModDetails ReadMCModTOML(const QByteArray& contents)
     if (!isShallowToml(contents))
         return {};
     try {
-        return fromDocument(toml::parse(std::string_view(contents.data(), size_t(contents.size()))));
+        return parseModsToml(toml::parse(std::string_view(contents.data(), size_t(contents.size()))));
     } catch (const toml::parse_error&) {
         return {};
     }

@@ -14,7 +14,7 @@ const char* GameType::text() const
     return size_t(*m_number) < std::size(names) ? names[*m_number] : QT_TR_NOOP("Unknown (%1)");
 }
 
-QString GameType::withNumber(const QString& text) const
+QString GameType::fillInNumber(const QString& text) const
 {
     return text.contains("%1") ? text.arg(*m_number) : text;
 }

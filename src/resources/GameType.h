@@ -13,12 +13,12 @@ class GameType
 public:
     explicit GameType(std::optional<int> number = {}) : m_number(number) {}
 
-    QString toTranslatedString() const { return withNumber(tr(text())); }
-    QString toLogString() const { return withNumber(text()); }
+    QString toTranslatedString() const { return fillInNumber(tr(text())); }
+    QString toLogString() const { return fillInNumber(text()); }
 
 private:
     const char* text() const;
-    QString withNumber(const QString& text) const;
+    QString fillInNumber(const QString& text) const;
 
     std::optional<int> m_number;
 };

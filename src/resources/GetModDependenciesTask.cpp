@@ -14,7 +14,7 @@ using ModPlatform::ResourceProvider;
 
 namespace {
 
-constexpr int longestChain = 20;
+constexpr int maxDependencyDepth = 20;
 constexpr int notFound = 404; // the HTTP status
 
 /// A library with separate projects for Quilt and Fabric.
@@ -34,8 +34,8 @@ const LoaderTwins loaderTwins[] = {
 };
 
 /// Replaces a project by its twin. Returns the dependency unchanged when there is none.
-Dependency withTwin(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::* from,
-                    QVariant LoaderTwins::* to)
+Dependency forOtherLoader(const Dependency& dependency, ResourceProvider provider, QVariant LoaderTwins::* from,
+                          QVariant LoaderTwins::* to)
 {
     for (const LoaderTwins& twins : loaderTwins) {
         if (twins.provider == provider && twins.*from == dependency.projectId)
@@ -50,29 +50,29 @@ bool namesOnlyVersion(const Dependency& dependency)
     return dependency.projectId.toString().isEmpty();
 }
 
-/// Whether the dependency refers to this project or file. A `QVariant` equals another one with the same number as text.
-bool isMeant(const Dependency& dependency, const QVariant& projectId, const QVariant& fileId)
+/// Whether the dependency refers to this project or file. `QVariant` treats a number and its text as equal.
+bool refersTo(const Dependency& dependency, const QVariant& projectId, const QVariant& fileId)
 {
     return namesOnlyVersion(dependency) ? fileId == dependency.version : projectId == dependency.projectId;
 }
 
-bool isMeant(const Dependency& dependency, const PackDependency& it)
+bool refersTo(const Dependency& dependency, const PackDependency& it)
 {
     const bool isPending = it.version.fileId.isNull();
-    return isMeant(dependency, it.pack->projectId, isPending ? it.dependency.version : it.version.fileId);
+    return refersTo(dependency, it.pack->projectId, isPending ? it.dependency.version : it.version.fileId);
 }
 
 /// Normalises a file name, as separators and case vary.
-QString looseName(const QString& fileName)
+QString normalizedName(const QString& fileName)
 {
     static const QRegularExpression marks("[-+._]");
     return fileName.toLower().replace(marks, " ").simplified();
 }
 
-QString looseNameWithoutDigits(const QString& fileName)
+QString normalizedNameWithoutDigits(const QString& fileName)
 {
     static const QRegularExpression digits("[0-9]");
-    return looseName(QString(fileName).replace(digits, " "));
+    return normalizedName(QString(fileName).replace(digits, " "));
 }
 
 } // namespace
@@ -88,7 +88,7 @@ public:
 
     void ask(const Net::JsonRequest::Ptr& request)
     {
-        request->expectNothing();
+        request->disableRetryOnNotFound();
         addTask(request);
     }
 
@@ -115,14 +115,14 @@ GetModDependenciesTask::GetModDependenciesTask(const ModTarget& instance, ModFol
     m_gameVersion = instance.gameVersion().value_or(QString());
     m_loaders = instance.modLoaders();
     for (const Mod* mod : folder->loadedMods()) {
-        m_installedNames.insert(looseName(mod->internalId()));
-        m_installedNamesWithoutDigits.insert(looseNameWithoutDigits(mod->internalId()));
+        m_installedNames.insert(normalizedName(mod->internalId()));
+        m_installedNamesWithoutDigits.insert(normalizedNameWithoutDigits(mod->internalId()));
         if (mod->metadata())
             m_installedRecords.append(mod->metadata());
     }
     for (const PackDependency::Ptr& chosen : m_selected) {
         if (fitsInstance(*chosen))
-            lookUpNeeds(chosen->version, chosen->pack->provider, longestChain);
+            lookUpDependencies(chosen->version, chosen->pack->provider, maxDependencyDepth);
     }
 }
 
@@ -133,7 +133,7 @@ bool GetModDependenciesTask::fitsInstance(const PackDependency& chosen) const
            (m_loaders.isEmpty() || !loaders || (modLoaderTypesFromList(m_loaders) & loaders));
 }
 
-void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider provider, int level)
+void GetModDependenciesTask::lookUpDependencies(const IndexedVersion& version, Provider provider, int level)
 {
     for (const Dependency& dependency : version.dependencies) {
         const Dependency wanted = getOverride(dependency, provider);
@@ -147,9 +147,9 @@ void GetModDependenciesTask::lookUpNeeds(const IndexedVersion& version, Provider
 Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Provider provider) const
 {
     if (m_loaders.contains(ModPlatform::Quilt))
-        return withTwin(dependency, provider, &LoaderTwins::fabric, &LoaderTwins::quilt);
+        return forOtherLoader(dependency, provider, &LoaderTwins::fabric, &LoaderTwins::quilt);
     if (m_loaders.contains(ModPlatform::Fabric))
-        return withTwin(dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
+        return forOtherLoader(dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
     return dependency;
 }
 
@@ -157,10 +157,10 @@ Dependency GetModDependenciesTask::getOverride(const Dependency& dependency, Pro
 bool GetModDependenciesTask::isKnown(const Dependency& dependency, Provider provider) const
 {
     const auto isIt = [&](const PackDependency::Ptr& it) {
-        return it->pack->provider == provider && isMeant(dependency, *it);
+        return it->pack->provider == provider && refersTo(dependency, *it);
     };
     const auto isItsRecord = [&](const auto& record) {
-        return record->provider == provider && isMeant(dependency, record->projectId, record->fileId);
+        return record->provider == provider && refersTo(dependency, record->projectId, record->fileId);
     };
     return std::ranges::any_of(m_selected, isIt) || std::ranges::any_of(m_found, isIt) ||
            std::ranges::any_of(m_missing, isIt) || std::ranges::any_of(m_installedRecords, isItsRecord);
@@ -175,12 +175,12 @@ void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provi
     found->pack->provider = provider;
     m_found.append(found);
 
-    const auto steps = createLookUp(found, level);
+    const auto steps = createProjectLookUp(found, level);
     if (!namesOnlyVersion(dependency))
         steps->ask(getProjectInfo(found));
     const auto onSucceed = [this, found, level](const IndexedVersion& version) {
         found->version = version;
-        readVersion(found, level);
+        processVersion(found, level);
     };
     const auto onFail = [](const QString& reason, int status) {
         if (status != notFound)
@@ -192,15 +192,15 @@ void GetModDependenciesTask::lookUp(const Dependency& dependency, Provider provi
 }
 
 shared_qobject_ptr<GetModDependenciesTask::LookUp>
-GetModDependenciesTask::createLookUp(const PackDependency::Ptr& found, int level)
+GetModDependenciesTask::createProjectLookUp(const PackDependency::Ptr& found, int level)
 {
     const Dependency& wanted = found->dependency;
     const QString id = namesOnlyVersion(wanted) ? wanted.version : wanted.projectId.toString();
-    return makeShared<LookUp>(id, [this, found, level] { takeMissing(found, level); });
+    return makeShared<LookUp>(id, [this, found, level] { handleUnavailable(found, level); });
 }
 
 /// Handles a dependency that its author has deleted. If only the version is gone, looks up another one.
-void GetModDependenciesTask::takeMissing(const PackDependency::Ptr& missing, int level)
+void GetModDependenciesTask::handleUnavailable(const PackDependency::Ptr& missing, int level)
 {
     m_found.removeOne(missing);
     const bool isProjectThere = !missing->pack->name.isEmpty();
@@ -241,11 +241,11 @@ void GetModDependenciesTask::readProjectInfo(const PackDependency::Ptr& found, c
     }
 }
 
-void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int level)
+void GetModDependenciesTask::processVersion(const PackDependency::Ptr& found, int level)
 {
     if (found->version.fileId.isNull()) { // no version fits
         m_found.removeOne(found);
-        takeFabricInstead(*found, level);
+        lookUpFabricVariant(*found, level);
         return;
     }
     found->version.isCurrentlySelected = true;
@@ -255,17 +255,18 @@ void GetModDependenciesTask::readVersion(const PackDependency::Ptr& found, int l
     const bool isTooDeep = level == 0;
     if (isTooDeep)
         qWarning() << "Dependency cycle exceeded";
-    if (isTooDeep || (namesOnlyVersion(found->dependency) && !identifyProject(found, level)) || isInstalled(*found))
+    if (isTooDeep || (namesOnlyVersion(found->dependency) && !identifyProject(found, level)) ||
+        isInstalledOrChosen(*found))
         m_found.removeOne(found);
     else
-        lookUpNeeds(found->version, found->pack->provider, level - 1);
+        lookUpDependencies(found->version, found->pack->provider, level - 1);
 }
 
-/// Looks up the Fabric twin of a library that has no version for Quilt, which can use both.
-void GetModDependenciesTask::takeFabricInstead(const PackDependency& missing, int level)
+/// Looks up the Fabric twin of a library that has no version for Quilt, as Quilt can load Fabric mods.
+void GetModDependenciesTask::lookUpFabricVariant(const PackDependency& missing, int level)
 {
     const Provider provider = missing.pack->provider;
-    const Dependency other = withTwin(missing.dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
+    const Dependency other = forOtherLoader(missing.dependency, provider, &LoaderTwins::quilt, &LoaderTwins::fabric);
     if (m_loaders.contains(ModPlatform::Quilt) && other.projectId != missing.dependency.projectId &&
         !isKnown(other, provider))
         lookUp(other, provider, level);
@@ -281,7 +282,7 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
     found->pack->projectId = project.projectId;
     const Dependency wanted = getOverride(project, provider);
     if (wanted.projectId == project.projectId) {
-        const auto step = createLookUp(found, level);
+        const auto step = createProjectLookUp(found, level);
         step->ask(getProjectInfo(found));
         addTask(step);
     } else {
@@ -293,13 +294,13 @@ bool GetModDependenciesTask::identifyProject(const PackDependency::Ptr& found, i
 }
 
 /// Compares file names, as some installed mods have no metadata.
-bool GetModDependenciesTask::isInstalled(const PackDependency& found) const
+bool GetModDependenciesTask::isInstalledOrChosen(const PackDependency& found) const
 {
-    const QString name = looseName(found.version.fileName);
+    const QString name = normalizedName(found.version.fileName);
     const auto isOther = [&](const PackDependency::Ptr& it) {
         const bool isSameProject =
             it->pack->provider == found.pack->provider && it->pack->projectId == found.pack->projectId;
-        return !isSameProject && looseName(it->version.fileName) == name;
+        return !isSameProject && normalizedName(it->version.fileName) == name;
     };
     return name.isEmpty() || m_installedNames.contains(name) || std::ranges::any_of(m_selected, isOther) ||
            std::ranges::any_of(m_found, isOther);
@@ -312,7 +313,7 @@ bool GetModDependenciesTask::needs(const PackDependency& pack, const PackDepende
     return pack.pack->provider == provider &&
            std::ranges::any_of(pack.version.dependencies, [&](const Dependency& dependency) {
                return dependency.type == DependencyType::REQUIRED &&
-                      (isMeant(dependency, other) || isMeant(getOverride(dependency, provider), other));
+                      (refersTo(dependency, other) || refersTo(getOverride(dependency, provider), other));
            });
 }
 
@@ -332,7 +333,8 @@ QHash<QString, GetModDependenciesTask::ExtraInfo> GetModDependenciesTask::getExt
     const QList<PackDependency::Ptr> packs = m_selected + m_found;
     for (const PackDependency::Ptr& pack : packs) {
         ExtraInfo& about = info[pack->pack->projectId.toString()];
-        about.mayBeInstalled = m_installedNamesWithoutDigits.contains(looseNameWithoutDigits(pack->version.fileName));
+        about.mayBeInstalled =
+            m_installedNamesWithoutDigits.contains(normalizedNameWithoutDigits(pack->version.fileName));
         about.requiredBy = requirersOf(*pack);
     }
     return info;

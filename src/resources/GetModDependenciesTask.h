@@ -43,16 +43,16 @@ private:
     Dependency getOverride(const Dependency& dependency, Provider provider) const;
 
     /// Looks up the dependencies of a version. `level` is the remaining depth of the recursion.
-    void lookUpNeeds(const ModPlatform::IndexedVersion& version, Provider provider, int level);
+    void lookUpDependencies(const ModPlatform::IndexedVersion& version, Provider provider, int level);
     void lookUp(const Dependency& dependency, Provider provider, int level);
-    shared_qobject_ptr<LookUp> createLookUp(const PackDependency::Ptr& found, int level);
-    void takeMissing(const PackDependency::Ptr& missing, int level);
+    shared_qobject_ptr<LookUp> createProjectLookUp(const PackDependency::Ptr& found, int level);
+    void handleUnavailable(const PackDependency::Ptr& missing, int level);
     Net::JsonRequest::Ptr getProjectInfo(const PackDependency::Ptr& found);
     void readProjectInfo(const PackDependency::Ptr& found, const QJsonDocument& answer);
-    void readVersion(const PackDependency::Ptr& found, int level);
-    void takeFabricInstead(const PackDependency& missing, int level);
+    void processVersion(const PackDependency::Ptr& found, int level);
+    void lookUpFabricVariant(const PackDependency& missing, int level);
     bool identifyProject(const PackDependency::Ptr& found, int level);
-    bool isInstalled(const PackDependency& found) const;
+    bool isInstalledOrChosen(const PackDependency& found) const;
     bool needs(const PackDependency& pack, const PackDependency& other) const;
     QStringList requirersOf(const PackDependency& pack) const;
 
@@ -63,6 +63,6 @@ private:
     QString m_gameVersion;
     QList<ModPlatform::ModLoaderType> m_loaders; ///< the preferred one first
     QList<std::shared_ptr<const Packwiz::V1::Mod>> m_installedRecords;
-    QSet<QString> m_installedNames; ///< normalised by `looseName`
+    QSet<QString> m_installedNames; ///< from `normalizedName`
     QSet<QString> m_installedNamesWithoutDigits;
 };

@@ -13,7 +13,7 @@ namespace {
 
 /// The largest accepted size, both compressed and uncompressed. A small file from the internet could otherwise fill the
 /// memory.
-constexpr qint64 largestLevelDat = 128 * 1024 * 1024;
+constexpr qint64 maxLevelDatSize = 128 * 1024 * 1024;
 
 std::string unzipLevelDat(const QByteArray& zipped)
 {
@@ -21,7 +21,7 @@ std::string unzipLevelDat(const QByteArray& zipped)
     GZip::Unzipper unzipper;
     unzipper.add(zipped, [&data](const QByteArray& block) {
         data.append(block.data(), size_t(block.size()));
-        return qint64(data.size()) < largestLevelDat;
+        return qint64(data.size()) < maxLevelDatSize;
     });
     return unzipper.isComplete() ? data : std::string();
 }
@@ -101,7 +101,7 @@ QString getLevelDatFromFS(const QFileInfo& world)
 QByteArray getDatDataFromFS(const QFileInfo& world, const QString& relativePath)
 {
     QFile file(getDatFromFS(world, relativePath));
-    const bool isUsable = !file.fileName().isEmpty() && file.size() < largestLevelDat;
+    const bool isUsable = !file.fileName().isEmpty() && file.size() < maxLevelDatSize;
     return isUsable && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 

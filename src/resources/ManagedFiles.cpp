@@ -17,7 +17,7 @@
 
 namespace {
 
-QJsonObject readInstallerNotes(const QString& gameRoot)
+QJsonObject readInstallerState(const QString& gameRoot)
 {
     const QString path = gameRoot + "/packwiz.json";
     if (!QFile::exists(path))
@@ -25,25 +25,25 @@ QJsonObject readInstallerNotes(const QString& gameRoot)
     try {
         return Json::requireDocument(path).object();
     } catch (const Exception&) {
-        return {}; // invalid, as it may come with an imported instance
+        return {}; // the file may be damaged, or come with an imported instance
     }
 }
 
 /// Resolves all links in a path, whose last parts need not exist.
-QString realManagedPath(const QString& path)
+QString resolveLinks(const QString& path)
 {
     std::error_code error;
-    return FS::decodeName(std::filesystem::weakly_canonical(FS::nativePath(path), error));
+    return FS::decodeName(std::filesystem::weakly_canonical(FS::toFilesystemPath(path), error));
 }
 
 } // namespace
 
 ManagedFiles::ManagedFiles(const QString& gameRoot) : m_gameRoot(QDir(gameRoot).absolutePath())
 {
-    const QJsonObject notes = readInstallerNotes(m_gameRoot);
-    m_manifestHash = notes["packFileHash"].toObject();
-    m_side = notes["cachedSide"].toString();
-    const QJsonObject files = notes["cachedFiles"].toObject();
+    const QJsonObject state = readInstallerState(m_gameRoot);
+    m_manifestHash = state["packFileHash"].toObject();
+    m_side = state["cachedSide"].toString();
+    const QJsonObject files = state["cachedFiles"].toObject();
     for (auto it = files.begin(); it != files.end(); ++it) {
         const QJsonObject file = it.value().toObject();
         m_files.append({
@@ -54,7 +54,7 @@ ManagedFiles::ManagedFiles(const QString& gameRoot) : m_gameRoot(QDir(gameRoot).
             .linkedHash = file["linkedFileHash"].toObject(),
             .ownHash = file["hash"].toObject(),
         });
-        if (m_files.last().isInstalled())
+        if (m_files.last().shouldExist())
             m_installedPaths.insert(pathOf(m_files.last().location));
     }
 }
@@ -71,7 +71,7 @@ ManagedFiles::File ManagedFiles::file(const QString& key) const
     return file == m_files.end() ? File() : *file;
 }
 
-bool ManagedFiles::areOf(const QByteArray& manifestHash) const
+bool ManagedFiles::matchesManifest(const QByteArray& manifestHash) const
 {
     return !manifestHash.isEmpty() && m_manifestHash["type"] == "sha256" &&
            m_manifestHash["value"].toString().toLatin1() == manifestHash && m_side == "client";
@@ -105,7 +105,7 @@ QStringList ManagedFiles::unmanagedMods() const
 QString ManagedFiles::resolveManagedPath(const QString& location) const
 {
     const QString path = pathOf(location);
-    return !path.isEmpty() && FS::isInside(realManagedPath(m_gameRoot), realManagedPath(path)) ? path : QString();
+    return !path.isEmpty() && FS::isInside(resolveLinks(m_gameRoot), resolveLinks(path)) ? path : QString();
 }
 
 bool ManagedFiles::fileMatchesHash(const QString& path, const QJsonObject& hash)

@@ -24,7 +24,7 @@ public:
         QJsonObject linkedHash; ///< the hash ("type" and "value") of the file that a metadata file points to
         QJsonObject ownHash;
 
-        bool isInstalled() const { return !location.isEmpty() && (isChosen || !isOptional); }
+        bool shouldExist() const { return !location.isEmpty() && (isChosen || !isOptional); }
         const QJsonObject& hash() const { return linkedHash.isEmpty() ? ownHash : linkedHash; }
     };
 
@@ -38,7 +38,7 @@ public:
     /// Returns an empty `File` for an unknown key.
     File file(const QString& key) const;
     /// Whether the installer has last applied the manifest with this hash, and for the client.
-    bool areOf(const QByteArray& manifestHash) const;
+    bool matchesManifest(const QByteArray& manifestHash) const;
     /// Also true for a managed file that the player has disabled.
     bool isManaged(const QString& path) const;
     /// The other mods in the game's folder, relative to it. Also disabled ones.

@@ -82,7 +82,7 @@ void Mod::setIcon(const QImage& image) const
     m_isIconRead = true;
 }
 
-bool Mod::takeOverIconReading()
+bool Mod::claimIconLoading()
 {
     return !m_details.icon_file.isEmpty() && !std::exchange(m_isIconRead, true);
 }

@@ -48,7 +48,7 @@ public:
     void setIcon(const QImage& image) const;
     /// For callers that must not wait for a file. Returns true once, if the icon was not read yet. The caller then
     /// reads it into another `Mod`, and passes that to `takeIcon`.
-    bool takeOverIconReading();
+    bool claimIconLoading();
     void takeIcon(Mod& read) { m_icon = std::move(read.m_icon); }
 
     /// Whether a loader would recognise the file as a mod.

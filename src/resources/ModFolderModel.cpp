@@ -44,8 +44,8 @@ ModFolderModel::ModFolderModel(const QDir& folder, BaseInstance* instance, bool 
 QList<ResourceColumn> ModFolderModel::modColumns(ModFolderModel* list)
 {
     const auto icon = [list](Mod& mod, const QSize& size, Qt::AspectRatioMode mode) {
-        if (mod.takeOverIconReading())
-            list->readIcon(mod);
+        if (mod.claimIconLoading())
+            list->startReadingIcon(mod);
         return mod.icon(size, mode);
     };
     const auto version = [](const Mod& mod) {
@@ -81,7 +81,7 @@ QList<ResourceColumn> ModFolderModel::modColumns(ModFolderModel* list)
 }
 
 /// Reads the picture on another thread, as the list is being drawn and must not wait for files.
-void ModFolderModel::readIcon(Mod& mod)
+void ModFolderModel::startReadingIcon(Mod& mod)
 {
     auto* task = new WorkerTask<std::shared_ptr<Mod>>([file = mod.fileInfo(), details = mod.details()] {
         auto read = std::make_shared<Mod>(file);
@@ -94,7 +94,7 @@ void ModFolderModel::readIcon(Mod& mod)
     connect(task, &Task::succeeded, &mod, [this, task, &mod] {
         mod.takeIcon(*task->result());
         if (const QModelIndex index = indexOf(mod.internalId()); index.isValid())
-            announceRow(index.row());
+            emitRowChanged(index.row());
     });
     task->start();
 }
@@ -127,7 +127,7 @@ QModelIndexList ModFolderModel::getAffectedMods(const QModelIndexList& indexes, 
 bool ModFolderModel::deleteResources(const QModelIndexList& indexes)
 {
     const bool areDeleted = ResourceFolderModel::deleteResources(indexes);
-    resourcesChanged();
+    onResourcesChanged();
     return areDeleted;
 }
 
@@ -160,14 +160,14 @@ bool ModFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAc
             toDisable += alsoToDisable;
         }
     }
-    if (!mayToggle())
+    if (!confirmToggle())
         return false;
     const bool areDisabled = enableResources(toDisable, EnableAction::DISABLE);
     return enableResources(toEnable, EnableAction::ENABLE) && areDisabled;
 }
 
 /// Updates how many others each mod needs, and how many need it.
-void ModFolderModel::resourcesChanged()
+void ModFolderModel::onResourcesChanged()
 {
     if (hasPendingParseTasks()) // the last of these tasks calls this function again
         return;
@@ -180,6 +180,6 @@ void ModFolderModel::resourcesChanged()
             continue;
         mod.setRequiresCount(requiresCount);
         mod.setRequiredByCount(requiredByCount);
-        announceRow(row);
+        emitRowChanged(row);
     }
 }

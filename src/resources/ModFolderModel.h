@@ -27,9 +27,9 @@ public:
     bool setResourceEnabled(const QModelIndexList& indexes, EnableAction action) override;
 
 protected:
-    void resourcesChanged() override;
+    void onResourcesChanged() override;
 
 private:
     static QList<ResourceColumn> modColumns(ModFolderModel* list);
-    void readIcon(Mod& mod);
+    void startReadingIcon(Mod& mod);
 };

@@ -6,8 +6,8 @@
 #include <QByteArray>
 
 /// Parse the metadata file that a mod contains for its loader, on any thread. Invalid values stay empty. Without a
-/// `mod_id`, the file belongs to no mod. Of several mods in a file, only the first one is read, and the ids of the
-/// others.
+/// `mod_id`, the file belongs to no mod. If a file describes several mods, only the first one is read completely; the
+/// others only add their ids.
 namespace ModUtils {
 
 ModDetails ReadMCModInfo(const QByteArray& contents); ///< "mcmod.info" of old Forge mods

@@ -15,7 +15,7 @@
 namespace ModUtils {
 
 using BWRZip::ArchiveReader;
-using PackFiles::unlessTooLarge;
+using PackFiles::emptyIfTooLarge;
 
 namespace {
 
@@ -81,7 +81,7 @@ bool ModSearch::look(ArchiveReader::File& file)
     if (name == "META-INF/MANIFEST.MF")
         return readManifest(file);
     if (const auto read = readerOf(name)) {
-        m_details = read(unlessTooLarge(file.readAll()));
+        m_details = read(emptyIfTooLarge(file.readAll()));
         return true;
     }
     if (name == nilMappings) {
@@ -89,7 +89,7 @@ bool ModSearch::look(ArchiveReader::File& file)
         return !m_nilSheetName.isEmpty();
     }
     if (name.endsWith(".nilmod.css") && name != "nilloader.nilmod.css") {
-        m_nilSheet = unlessTooLarge(file.readAll());
+        m_nilSheet = emptyIfTooLarge(file.readAll());
         m_nilSheetName = name;
         return m_isNil;
     }
@@ -98,7 +98,7 @@ bool ModSearch::look(ArchiveReader::File& file)
 
 bool ModSearch::readTOML(ArchiveReader::File& file)
 {
-    m_details = ReadMCModTOML(unlessTooLarge(file.readAll()));
+    m_details = ReadMCModTOML(emptyIfTooLarge(file.readAll()));
     m_hasTOML = true;
     if (m_details->version == jarVersion && !m_manifestVersion.isEmpty())
         m_details->version = m_manifestVersion;
@@ -131,14 +131,14 @@ std::optional<ModDetails> readArchivedMod(const QString& path)
 
 std::optional<ModDetails> readModFolder(const Mod& mod)
 {
-    const QByteArray contents = unlessTooLarge(PackFiles::readFromFolder(mod, "mcmod.info").value_or(QByteArray()));
+    const QByteArray contents = emptyIfTooLarge(PackFiles::readFromFolder(mod, "mcmod.info").value_or(QByteArray()));
     return contents.isEmpty() ? std::nullopt : std::optional(ReadMCModInfo(contents));
 }
 
 std::optional<ModDetails> readLitemod(const QString& path)
 {
     const auto file = ArchiveReader(path).goToFile(liteInfo);
-    return file ? std::optional(ReadLiteModInfo(unlessTooLarge(file->readAll()))) : std::nullopt;
+    return file ? std::optional(ReadLiteModInfo(emptyIfTooLarge(file->readAll()))) : std::nullopt;
 }
 
 std::optional<ModDetails> readDetails(const Mod& mod)
@@ -205,7 +205,7 @@ bool process(Mod& mod)
     return details.has_value();
 }
 
-bool tellsOfMod(const QString& entryName)
+bool isModMetadata(const QString& entryName)
 {
     return isTOML(entryName) || readerOf(entryName) || entryName == nilMappings || entryName == liteInfo;
 }

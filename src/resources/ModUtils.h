@@ -12,7 +12,7 @@ namespace ModUtils {
 bool process(Mod& mod);
 
 /// Whether the entry of an archive is the metadata of a mod. Archives without such an entry are no mods.
-bool tellsOfMod(const QString& entryName);
+bool isModMetadata(const QString& entryName);
 
 /// Whether the file is a mod.
 bool validate(const QFileInfo& file);

@@ -25,12 +25,14 @@ QString modrinthHashType()
 
 /// Whether the choice depends on the date of the installed version: there is a newer version for a less preferred
 /// loader, and an older one for a better loader.
-bool isDateMissing(const QList<IndexedVersion>& versions, const ModPlatform::VersionWish& wish)
+bool needsInstalledDate(const QList<IndexedVersion>& versions, const ModPlatform::VersionCriteria& criteria)
 {
-    const auto chosen = chooseVersion(versions, wish);
-    const auto isInstalled = [&wish](const IndexedVersion& version) { return isSameVersion(version, *wish.installed); };
+    const auto chosen = chooseVersion(versions, criteria);
+    const auto isInstalled = [&criteria](const IndexedVersion& version) {
+        return isSameVersion(version, *criteria.installed);
+    };
     const auto isNewer = [&chosen](const IndexedVersion& version) { return version.date > chosen->date; };
-    return chosen && !wish.installed->hash.isEmpty() && std::ranges::none_of(versions, isInstalled) &&
+    return chosen && !criteria.installed->hash.isEmpty() && std::ranges::none_of(versions, isInstalled) &&
            std::ranges::any_of(versions, isNewer);
 }
 
@@ -50,7 +52,7 @@ void ModrinthCheckUpdate::executeTask()
         else
             hashers->addTask(createHasher(installed));
     }
-    runStep(hashers, [this] { askForNextLoader(); });
+    runStep(hashers, [this] { requestNextLoader(); });
 }
 
 /// The instance's loaders, then those of installed files for other loaders.
@@ -60,7 +62,7 @@ QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
         return {std::nullopt};
     ModPlatform::ModLoaderTypes others;
     for (const Installed& installed : m_installed) {
-        if (isForOthers(installed))
+        if (isForOtherLoaders(installed))
             others |= installed.record->loaders;
     }
     QList<Loader> loaders(m_loaders.begin(), m_loaders.end());
@@ -72,7 +74,7 @@ QList<ModrinthCheckUpdate::Loader> ModrinthCheckUpdate::loadersToAsk() const
 }
 
 /// Whether the file is a mod for none of the instance's loaders.
-bool ModrinthCheckUpdate::isForOthers(const Installed& installed) const
+bool ModrinthCheckUpdate::isForOtherLoaders(const Installed& installed) const
 {
     const ModPlatform::ModLoaderTypes loaders = installed.record->loaders;
     return loaders && !(loaders & modLoaderTypesFromList(m_loaders)) && !m_loaders.contains(ModPlatform::DataPack);
@@ -90,10 +92,10 @@ Task::Ptr ModrinthCheckUpdate::createHasher(const Installed& installed)
 
 void ModrinthCheckUpdate::addLookup(const Installed& installed, const QString& hash)
 {
-    Lookup lookup{installed, createWish(installed)};
-    if (!installed.isMissing()) {
-        lookup.wish.installed->hashType = modrinthHashType();
-        lookup.wish.installed->hash = hash;
+    Lookup lookup{installed, createVersionCriteria(installed)};
+    if (!installed.isFileMissing()) {
+        lookup.criteria.installed->hashType = modrinthHashType();
+        lookup.criteria.installed->hash = hash;
     }
     m_lookups.insert(hash, lookup);
 }
@@ -123,7 +125,7 @@ void ModrinthCheckUpdate::ask(const Net::JsonRequest::Ptr& request, const QStrin
     });
 }
 
-void ModrinthCheckUpdate::askForNextLoader()
+void ModrinthCheckUpdate::requestNextLoader()
 {
     Loader loader;
     QStringList hashes;
@@ -133,12 +135,12 @@ void ModrinthCheckUpdate::askForNextLoader()
     }
     setProgress(getTotalProgress() - m_loadersLeft.size() - 1, getTotalProgress());
     if (hashes.isEmpty()) {
-        askForDates();
+        requestInstalledVersions();
         return;
     }
     const auto request = ModrinthAPI::latestVersions(hashes, modrinthHashType(), m_gameVersions, loader);
-    const auto read = [this](const QString& hash, const QJsonObject& version) { readVersion(hash, version); };
-    ask(request, hashes, read, [this] { askForNextLoader(); });
+    const auto read = [this](const QString& hash, const QJsonObject& version) { addCandidateVersion(hash, version); };
+    ask(request, hashes, read, [this] { requestNextLoader(); });
 }
 
 /// Returns all hashes. For a loader that the instance lacks, returns only those of mods that need this loader.
@@ -148,52 +150,53 @@ QStringList ModrinthCheckUpdate::hashesFor(Loader loader) const
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
         const Installed& installed = it->installed;
         if (!loader || m_loaders.contains(*loader) ||
-            (isForOthers(installed) && installed.record->loaders.testFlag(*loader)))
+            (isForOtherLoaders(installed) && installed.record->loaders.testFlag(*loader)))
             hashes.append(it.key());
     }
     return hashes;
 }
 
-void ModrinthCheckUpdate::readVersion(const QString& hash, const QJsonObject& version)
+void ModrinthCheckUpdate::addCandidateVersion(const QString& hash, const QJsonObject& version)
 {
     Lookup& lookup = m_lookups[hash];
     const IndexedVersion newest = Modrinth::loadIndexedPackVersion(
-        Modrinth::withVariant(version, *lookup.wish.installed, m_loaders), modrinthHashType(), m_loaders);
+        Modrinth::withInstalledVariant(version, *lookup.criteria.installed, m_loaders), modrinthHashType(), m_loaders);
     if (newest.downloadUrl.isEmpty())
         qCritical() << "Modrinth mod without download url!" << newest.fileName;
     else
         lookup.versions.append(newest);
 }
 
-void ModrinthCheckUpdate::askForDates()
+void ModrinthCheckUpdate::requestInstalledVersions()
 {
     QStringList hashes;
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
-        if (isDateMissing(it->versions, it->wish))
+        if (needsInstalledDate(it->versions, it->criteria))
             hashes.append(it.key());
     }
     if (hashes.isEmpty()) {
-        askForVariants();
+        requestAllVersions();
         return;
     }
     const auto read = [this](const QString& hash, const QJsonObject& version) {
-        m_lookups[hash].wish.installed =
-            Modrinth::loadIndexedPackVersion(Modrinth::withOneFile(version, modrinthHashType(), hash));
+        m_lookups[hash].criteria.installed =
+            Modrinth::loadIndexedPackVersion(Modrinth::withFileOfHash(version, modrinthHashType(), hash));
     };
-    ask(ModrinthAPI::currentVersions(hashes, modrinthHashType()), hashes, read, [this] { askForVariants(); });
+    ask(ModrinthAPI::currentVersions(hashes, modrinthHashType()), hashes, read, [this] { requestAllVersions(); });
 }
 
-void ModrinthCheckUpdate::askForVariants()
+/// Only for files whose newest version is another variant than the installed one.
+void ModrinthCheckUpdate::requestAllVersions()
 {
     QStringList hashes;
     QList<Net::JsonRequest::Ptr> requests;
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
-        const auto newest = chooseVersion(it->versions, it->wish);
-        if (!newest || isSameVersion(*newest, *it->wish.installed) ||
-            ModPlatform::isSameVariant(newest->fileName, it->wish.installed->fileName))
+        const auto newest = chooseVersion(it->versions, it->criteria);
+        if (!newest || isSameVersion(*newest, *it->criteria.installed) ||
+            ModPlatform::isSameVariant(newest->fileName, it->criteria.installed->fileName))
             continue;
         hashes.append(it.key());
-        requests.append(requestAllVersions(it.key()));
+        requests.append(createAllVersionsRequest(it.key()));
     }
     runAll("Get all versions", requests, [this, hashes](const QStringList& failures) {
         for (qsizetype i = 0; i < failures.size(); ++i) {
@@ -204,9 +207,9 @@ void ModrinthCheckUpdate::askForVariants()
     });
 }
 
-Net::JsonRequest::Ptr ModrinthCheckUpdate::requestAllVersions(const QString& hash)
+Net::JsonRequest::Ptr ModrinthCheckUpdate::createAllVersionsRequest(const QString& hash)
 {
-    const auto& [installed, wish, versions] = m_lookups[hash];
+    const auto& [installed, criteria, versions] = m_lookups[hash];
     const bool isMod = qobject_cast<const Mod*>(installed.resource.get());
     const auto loaders = modLoaderTypesFromList(m_loaders);
     const auto receive = [check = QPointer(this), hash](const QList<IndexedVersion>& all) {
@@ -221,17 +224,17 @@ Net::JsonRequest::Ptr ModrinthCheckUpdate::requestAllVersions(const QString& has
              .resourceType = isMod ? ModPlatform::ResourceType::Mod : ModPlatform::ResourceType::ResourcePack,
              .includeChangelog = true,
              .instanceLoaders = loaders,
-             .installed = wish.installed},
+             .installed = criteria.installed},
             {.onSucceed = receive});
 }
 
 void ModrinthCheckUpdate::chooseVersions()
 {
     for (auto it = m_lookups.begin(); it != m_lookups.end(); ++it) {
-        if (const auto newest = chooseVersion(it->versions, it->wish))
-            addNewest(it->installed, *newest, it->installed.isMissing() || newest->hash != it.key());
+        if (const auto newest = chooseVersion(it->versions, it->criteria))
+            addNewest(it->installed, *newest, it->installed.isFileMissing() || newest->hash != it.key());
         else
-            reportUnavailable(it->installed);
+            reportNoValidVersion(it->installed);
     }
     finish();
 }

@@ -22,23 +22,23 @@ private:
     struct Lookup
     {
         Installed installed;
-        ModPlatform::VersionWish wish;
+        ModPlatform::VersionCriteria criteria;
         QList<ModPlatform::IndexedVersion> versions = {}; ///< the newest one for each loader, or all
     };
 
     QList<Loader> loadersToAsk() const;
-    bool isForOthers(const Installed& installed) const;
+    bool isForOtherLoaders(const Installed& installed) const;
     Task::Ptr createHasher(const Installed& installed);
     void addLookup(const Installed& installed, const QString& hash);
     void ask(const Net::JsonRequest::Ptr& request, const QStringList& hashes,
              const std::function<void(const QString& hash, const QJsonObject& version)>& read,
              const std::function<void()>& next);
-    void askForNextLoader();
+    void requestNextLoader();
     QStringList hashesFor(Loader loader) const;
-    void readVersion(const QString& hash, const QJsonObject& version);
-    void askForDates();
-    void askForVariants();
-    Net::JsonRequest::Ptr requestAllVersions(const QString& hash);
+    void addCandidateVersion(const QString& hash, const QJsonObject& version);
+    void requestInstalledVersions();
+    void requestAllVersions();
+    Net::JsonRequest::Ptr createAllVersionsRequest(const QString& hash);
     void chooseVersions();
 
     QList<Loader> m_loadersLeft;      ///< no value stands for any loader

@@ -19,7 +19,7 @@ std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& na
     return file.read(limit);
 }
 
-QByteArray unlessTooLarge(const QByteArray& text)
+QByteArray emptyIfTooLarge(const QByteArray& text)
 {
     constexpr qsizetype limit = 1024 * 1024;
     return text.size() <= limit ? text : QByteArray();

@@ -15,7 +15,7 @@ namespace PackFiles {
 std::optional<QByteArray> readFromFolder(const Resource& pack, const QString& name);
 
 /// Returns the text, or an empty one if it is larger than 1 MiB, as it could fill memory and log.
-QByteArray unlessTooLarge(const QByteArray& text);
+QByteArray emptyIfTooLarge(const QByteArray& text);
 
 /// Decodes a "pack.png". Logs a warning and returns null for an invalid picture.
 QImage toPicture(const QByteArray& data);
@@ -25,7 +25,7 @@ QImage readPicture(const Resource& pack);
 
 /// Sets the picture of a pack. Returns false when the picture is null.
 template <typename Pack>
-bool storePicture(const Pack& pack, const QImage& picture)
+bool setPicture(const Pack& pack, const QImage& picture)
 {
     if (!picture.isNull())
         pack.setImage(picture);

@@ -10,7 +10,7 @@
 namespace {
 
 template <typename ReadTask, typename Pack>
-ParseTask* createPackTask(const Resource& pack)
+ParseTask* createPackParseTask(const Resource& pack)
 {
     return new ReadTask(static_cast<const Pack&>(pack));
 }
@@ -65,11 +65,11 @@ private:
                                                      : ShaderPackFolderModel::tr("Failed to remove old .index dir");
     }
 
-    /// Moves a file. Only copies to another disk, as even a failed copy changes the folder, which starts a new attempt.
+    /// Moves a file. Copies only between disks: even a failed copy changes the folder, which triggers another attempt.
     static bool moveRecord(const QString& from, const QString& to)
     {
         std::error_code error;
-        std::filesystem::rename(FS::nativePath(from), FS::nativePath(to), error);
+        std::filesystem::rename(FS::toFilesystemPath(from), FS::toFilesystemPath(to), error);
         return !error || (error == std::errc::cross_device_link && FS::move(from, to));
     }
 };
@@ -79,8 +79,8 @@ private:
 DataPackFolderModel::DataPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed, bool createFolder,
                                          QObject* parent)
     : ResourceFolderModel(
-          {"datapacks", packColumns, makeResource<DataPack>, createPackTask<LocalDataPackParseTask, DataPack>}, folder,
-          instance, isIndexed, createFolder, parent)
+          {"datapacks", packColumns, makeResource<DataPack>, createPackParseTask<LocalDataPackParseTask, DataPack>},
+          folder, instance, isIndexed, createFolder, parent)
 {
 }
 
@@ -99,9 +99,9 @@ QList<ResourceColumn> DataPackFolderModel::packColumns()
 
 ResourcePackFolderModel::ResourcePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                                  bool createFolder, QObject* parent)
-    : ResourceFolderModel(
-          {"resourcepacks", packColumns, makeResource<ResourcePack>, createPackTask<LocalDataPackParseTask, DataPack>},
-          folder, instance, isIndexed, createFolder, parent)
+    : ResourceFolderModel({"resourcepacks", packColumns, makeResource<ResourcePack>,
+                           createPackParseTask<LocalDataPackParseTask, DataPack>},
+                          folder, instance, isIndexed, createFolder, parent)
 {
 }
 
@@ -123,7 +123,7 @@ QList<ResourceColumn> ResourcePackFolderModel::packColumns()
 TexturePackFolderModel::TexturePackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                                bool createFolder, QObject* parent)
     : ResourceFolderModel({"texturepacks", packColumns, makeResource<TexturePack>,
-                           createPackTask<LocalTexturePackParseTask, TexturePack>},
+                           createPackParseTask<LocalTexturePackParseTask, TexturePack>},
                           folder, instance, isIndexed, createFolder, parent)
 {
 }
@@ -143,9 +143,9 @@ QList<ResourceColumn> TexturePackFolderModel::packColumns()
 
 ShaderPackFolderModel::ShaderPackFolderModel(const QDir& folder, BaseInstance* instance, bool isIndexed,
                                              bool createFolder, QObject* parent)
-    : ResourceFolderModel(
-          {"shaderpacks", plainColumns, makeResource<ShaderPack>, createPackTask<LocalShaderPackParseTask, ShaderPack>},
-          folder, instance, isIndexed, createFolder, parent)
+    : ResourceFolderModel({"shaderpacks", commonColumns, makeResource<ShaderPack>,
+                           createPackParseTask<LocalShaderPackParseTask, ShaderPack>},
+                          folder, instance, isIndexed, createFolder, parent)
 {
 }
 

@@ -15,7 +15,7 @@
 namespace {
 
 /// The name without a leading "the", or the common misspelling "teh".
-QStringView sortedName(const QString& name)
+QStringView withoutArticle(const QString& name)
 {
     QStringView rest(name);
     if (rest.startsWith(u"the ", Qt::CaseInsensitive) || rest.startsWith(u"teh ", Qt::CaseInsensitive))
@@ -116,7 +116,7 @@ int Resource::compare(const Resource& other, SortType type) const
     case SortType::NAME: {
         const QString left = name();
         const QString right = other.name();
-        return sortedName(left).compare(sortedName(right), Qt::CaseInsensitive);
+        return withoutArticle(left).compare(withoutArticle(right), Qt::CaseInsensitive);
     }
     case SortType::DATE:
         return compareValues(m_modifiedTime, other.m_modifiedTime);
@@ -184,7 +184,7 @@ bool Resource::destroy(const QDir& indexFolder)
     const QString enabledPath = m_file.dir().filePath(enabledFileName());
     const auto hasRecord = [&](const QString& other) {
         return QFileInfo::exists(other) &&
-               ResourceRecords::isAbout(ResourceRecords(indexFolder).find(enabledFileName()), other);
+               ResourceRecords::hasRecordedHash(ResourceRecords(indexFolder).find(enabledFileName()), other);
     };
     if (!hasRecord(enabledPath) && !hasRecord(disabledName(enabledPath)))
         destroyMetadata(indexFolder);
@@ -202,7 +202,7 @@ void Resource::destroyMetadata(const QDir& indexFolder)
 bool Resource::isSymLinkUnder(const QString& folder) const
 {
     if (!m_isLinked)
-        m_isLinked = FS::isLinkedBelow(folder, m_file);
+        m_isLinked = FS::hasSymLinkBetween(folder, m_file);
     return *m_isLinked;
 }
 

@@ -35,13 +35,13 @@ bool makeFolder(const QString& path)
 }
 
 /// Whether the metadata belongs to this project. Ids are only unique on each platform.
-bool isOf(const V1::Mod& record, const ModPlatform::IndexedPack& project)
+bool isFromProject(const V1::Mod& record, const ModPlatform::IndexedPack& project)
 {
     return record.isValid() && record.provider == project.provider && record.projectId == project.projectId;
 }
 
-/// Locked while a file chooses and takes its name. Names that can become the same, such as "1.20.zip" and "1.20
-/// (2).zip", share a mutex; most others don't, as writing metadata waits for the disk.
+/// Returns the mutex to hold while a file gets its final name. Names that can collide, such as "1.20.zip" and "1.20
+/// (2).zip", share a mutex. Most others don't, so that downloads rarely wait for each other.
 QMutex& mutexFor(const QString& fileName)
 {
     static std::array<QMutex, 64> mutexes;
@@ -67,54 +67,53 @@ public:
         , m_isIndexed(isIndexed)
         , m_isUpdate(!oldFileName.isEmpty())
         , m_wantedName(version.fileName)
-        // The suffix tells how to read the file. Disabled, as no loader may load what a killed launcher has left.
-        , m_hiddenName(disabledName(FS::nameForCopy() + '.' + QFileInfo(m_wantedName).suffix()))
-        , m_hiddenPath(m_folder.filePath(m_hiddenName))
+        // Keeps the suffix, as readers need it. Disabled, so that no loader loads a file left by a killed launcher.
+        , m_temporaryName(disabledName(FS::temporaryCopyName() + '.' + QFileInfo(m_wantedName).suffix()))
+        , m_temporaryPath(m_folder.filePath(m_temporaryName))
         , m_record(V1::createModFormat(project, version))
         , m_oldFileName(oldFileName)
     {
-        m_announcement.emplace(m_folder.filePath(m_wantedName));
+        m_placeholder.emplace(m_folder.filePath(m_wantedName));
     }
-    ~Installation() { QFile::remove(m_hiddenPath); }
+    ~Installation() { QFile::remove(m_temporaryPath); }
     Installation(const Installation&) = delete;
 
-    const QString& hiddenName() const { return m_hiddenName; }
-    /// The temporary path of the download.
-    const QString& hiddenPath() const { return m_hiddenPath; }
+    const QString& temporaryName() const { return m_temporaryName; }
+    const QString& temporaryPath() const { return m_temporaryPath; }
     /// The final file name.
     const QString& fileName() const { return m_record.filename; }
     /// The file name of the previous version; empty when there was none.
     const QString& oldFileName() const { return m_oldFileName; }
 
     // The steps. Each returns an error message, or an empty string.
-    QString prepareRecord();
-    QString waitForDisk() const;
-    QString install(const ModIds& listedIds);
+    QString writeRecordIfNew();
+    QString syncToDisk() const;
+    QString install(const ModIds& allInstalledModIds);
 
 private:
     QString find(const QString& fileName) const;
     V1::Mod recordOf(const QString& fileName) const;
-    QString findRecorded(const QString& fileName) const;
-    bool isSame(const QString& fileName) const;
-    QStringList findSameMods(const ModIds& listedIds) const;
-    QString findOldVersion(const QStringList& sameMods = {}) const;
+    QString findFileOfRecord(const QString& fileName) const;
+    bool canReplace(const QString& fileName) const;
+    QStringList findInstalledVersions(const ModIds& allInstalledModIds) const;
+    QString findOldVersion(const QStringList& installedVersions = {}) const;
     QString writeRecord();
-    QString putInPlace(const QString& path);
+    QString putInPlaceWithRecord(const QString& path);
 
     const QDir m_folder;
     const QString m_indexPath;
     const ResourceRecords m_records;
     const ModPlatform::IndexedPack m_project;
-    const std::optional<ManagedFiles> m_managed; ///< never replaced
+    const std::optional<ManagedFiles> m_managed; ///< files of the official pack, which are never replaced
     const bool m_isIndexed;
-    const bool m_isUpdate; ///< whether a given file is replaced
+    const bool m_isUpdate; ///< whether the caller has named the file to replace
     const QString m_wantedName;
-    const QString m_hiddenName;
-    const QString m_hiddenPath; ///< stored, as another thread may be using `m_folder`
+    const QString m_temporaryName;
+    const QString m_temporaryPath; ///< stored, as another thread may be using `m_folder`
     V1::Mod m_record;
     QString m_oldFileName;
-    QList<V1::Mod> m_known;                  ///< the folder's metadata, read by each step
-    std::optional<PSaveFile> m_announcement; ///< keeps folder scans from deleting metadata whose file is missing
+    QList<V1::Mod> m_folderRecords;         ///< the folder's metadata, read by each step
+    std::optional<PSaveFile> m_placeholder; ///< keeps folder scans from deleting metadata whose file is missing
 };
 
 /// Returns the name on the disk, with ".disabled" if the file is disabled. Empty when there is no such file.
@@ -130,38 +129,38 @@ QString ResourceDownloadTask::Installation::find(const QString& fileName) const
 /// Returns an invalid record when the file has no metadata.
 V1::Mod ResourceDownloadTask::Installation::recordOf(const QString& fileName) const
 {
-    const auto found = std::ranges::find(m_known, fileName, &V1::Mod::filename);
-    return found == m_known.end() ? V1::Mod() : *found;
+    const auto found = std::ranges::find(m_folderRecords, fileName, &V1::Mod::filename);
+    return found == m_folderRecords.end() ? V1::Mod() : *found;
 }
 
 /// Like `find`, but returns the file that the metadata belongs to: the player may have added an enabled file with the
 /// name of a disabled one.
-QString ResourceDownloadTask::Installation::findRecorded(const QString& fileName) const
+QString ResourceDownloadTask::Installation::findFileOfRecord(const QString& fileName) const
 {
     const QString name = find(fileName);
     const QString twin = disabledName(fileName);
     const auto isIt = [this, record = recordOf(fileName)](const QString& file) {
-        return ResourceRecords::isAbout(record, m_folder.filePath(file));
+        return ResourceRecords::hasRecordedHash(record, m_folder.filePath(file));
     };
     return name == fileName && m_folder.exists(twin) && !isIt(name) && isIt(twin) ? twin : name;
 }
 
 /// Whether the file is the same resource as the download.
-bool ResourceDownloadTask::Installation::isSame(const QString& fileName) const
+bool ResourceDownloadTask::Installation::canReplace(const QString& fileName) const
 {
     const QString name = find(fileName);
-    return !name.isEmpty() && isSameResource(m_folder.filePath(name), m_hiddenPath);
+    return !name.isEmpty() && hasSameContentOrMods(m_folder.filePath(name), m_temporaryPath);
 }
 
-/// Finds the files of the downloaded mod, whatever their names and origins. Does not read those that the list knows to
-/// be other mods.
-QStringList ResourceDownloadTask::Installation::findSameMods(const ModIds& listedIds) const
+/// Returns the names of all installed files of the downloaded mod, whatever their origin. Skips files that the list has
+/// already identified as other mods.
+QStringList ResourceDownloadTask::Installation::findInstalledVersions(const ModIds& allInstalledModIds) const
 {
-    const QSet<QString> ids = modIdsIn(m_hiddenPath);
+    const QSet<QString> ids = modIdsIn(m_temporaryPath);
     QStringList names;
     for (const QString& file : ids.isEmpty() ? QStringList() : m_folder.entryList(QDir::Files)) {
         const QString path = m_folder.filePath(file);
-        const QString id = listedIds.value(enabledName(file));
+        const QString id = allInstalledModIds.value(enabledName(file));
         if ((!id.isEmpty() && !ids.contains(id)) || (m_managed && m_managed->isManaged(path)))
             continue;
         const QSet<QString> oldIds = modIdsIn(path);
@@ -173,29 +172,29 @@ QStringList ResourceDownloadTask::Installation::findSameMods(const ModIds& liste
 
 /// Finds an installed file of the same project, or the same mod from elsewhere. Of several, prefers an enabled one, as
 /// the game uses that.
-QString ResourceDownloadTask::Installation::findOldVersion(const QStringList& sameMods) const
+QString ResourceDownloadTask::Installation::findOldVersion(const QStringList& installedVersions) const
 {
-    QStringList names = sameMods;
-    for (const V1::Mod& record : m_isIndexed ? m_known : QList<V1::Mod>()) {
+    QStringList names = installedVersions;
+    for (const V1::Mod& record : m_isIndexed ? m_folderRecords : QList<V1::Mod>()) {
         const bool hasItsTitle = record.name.compare(m_project.name, Qt::CaseInsensitive) == 0;
-        if (isOf(record, m_project) || (hasItsTitle && isSame(record.filename)))
+        if (isFromProject(record, m_project) || (hasItsTitle && canReplace(record.filename)))
             names.append(record.filename);
     }
     const auto rank = [this](const QString& name) {
-        return std::tuple(m_folder.exists(name), !find(name).isEmpty(), isOf(recordOf(name), m_project),
+        return std::tuple(m_folder.exists(name), !find(name).isEmpty(), isFromProject(recordOf(name), m_project),
                           name == m_wantedName);
     };
     const auto best = std::ranges::max_element(names, {}, rank);
     return best == names.end() ? QString() : *best;
 }
 
-/// Writes the metadata of a new file during the download. If the file replaces another, `putInPlace` does that.
-QString ResourceDownloadTask::Installation::prepareRecord()
+/// Writes the metadata during the download. If the file replaces another, `putInPlaceWithRecord` writes it later.
+QString ResourceDownloadTask::Installation::writeRecordIfNew()
 {
     if (m_isUpdate)
         return {};
     const QMutexLocker lock(&mutexFor(m_wantedName));
-    m_known = m_records.all();
+    m_folderRecords = m_records.all();
     if (!find(m_wantedName).isEmpty() || recordOf(m_wantedName).isValid() || !findOldVersion().isEmpty())
         return {};
     return writeRecord();
@@ -207,37 +206,37 @@ QString ResourceDownloadTask::Installation::writeRecord()
     return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_indexPath, reason);
 }
 
-QString ResourceDownloadTask::Installation::waitForDisk() const
+QString ResourceDownloadTask::Installation::syncToDisk() const
 {
-    QFile file(m_hiddenPath);
-    const QString reason = file.open(QFile::ReadOnly) ? FS::waitForDisk(file.handle()) : file.errorString();
+    QFile file(m_temporaryPath);
+    const QString reason = file.open(QFile::ReadOnly) ? FS::syncToDisk(file.handle()) : file.errorString();
     return reason.isEmpty() ? reason : tr("Could not write into %1: %2").arg(m_folder.filePath(m_wantedName), reason);
 }
 
 /// Moves the download into place, and deletes the file that it replaces.
-QString ResourceDownloadTask::Installation::install(const ModIds& listedIds)
+QString ResourceDownloadTask::Installation::install(const ModIds& allInstalledModIds)
 {
     // An abort would end the comparison of files early, and leave the old version beside the new one.
     const QScopedValueRollback<const IsAborted*> notAborted(currentIsAborted, nullptr);
     const QMutexLocker lock(&mutexFor(m_wantedName));
     // Reset before the task ends, as its listeners scan the folder at once. The destructor may run later.
-    const auto end = qScopeGuard([this] { m_announcement.reset(); });
-    m_known = m_records.all();
+    const auto end = qScopeGuard([this] { m_placeholder.reset(); });
+    m_folderRecords = m_records.all();
     const QString missingFile = find(m_oldFileName).isEmpty() ? m_oldFileName : QString();
     if (!m_isUpdate || !missingFile.isEmpty())
-        m_oldFileName = findOldVersion(findSameMods(listedIds));
+        m_oldFileName = findOldVersion(findInstalledVersions(allInstalledModIds));
     m_record.filename = freeFileName(m_wantedName, [this](const QString& name) {
-        const bool isOldVersion = name == m_oldFileName || isOf(recordOf(name), m_project);
-        return find(name).isEmpty() || (isOldVersion && findRecorded(name) == find(name)) || isSame(name);
+        const bool isOldVersion = name == m_oldFileName || isFromProject(recordOf(name), m_project);
+        return find(name).isEmpty() || (isOldVersion && findFileOfRecord(name) == find(name)) || canReplace(name);
     });
     if (fileName() != m_wantedName)
-        m_announcement.emplace(m_folder.filePath(fileName()));
+        m_placeholder.emplace(m_folder.filePath(fileName()));
 
-    const QString oldFile = findRecorded(m_oldFileName);
+    const QString oldFile = findFileOfRecord(m_oldFileName);
     const QString namesake = find(fileName());
     const bool staysDisabled = m_isUpdate && isDisabledName(oldFile) && namesake != fileName();
     const QString path = m_folder.filePath(staysDisabled ? disabledName(fileName()) : fileName());
-    if (const QString failure = putInPlace(path); !failure.isEmpty())
+    if (const QString failure = putInPlaceWithRecord(path); !failure.isEmpty())
         return failure;
 
     if (!missingFile.isEmpty() && missingFile != fileName())
@@ -246,7 +245,8 @@ QString ResourceDownloadTask::Installation::install(const ModIds& listedIds)
         const QString oldPath = m_folder.filePath(name);
         std::error_code error;
         // On some disks, names that differ only in case are the same file.
-        if (name.isEmpty() || std::filesystem::equivalent(FS::nativePath(oldPath), FS::nativePath(path), error))
+        if (name.isEmpty() ||
+            std::filesystem::equivalent(FS::toFilesystemPath(oldPath), FS::toFilesystemPath(path), error))
             continue;
         const bool canBeDownloaded = recordOf(enabledName(name)).isValid();
         if (canBeDownloaded || !FS::trash(oldPath))
@@ -256,15 +256,15 @@ QString ResourceDownloadTask::Installation::install(const ModIds& listedIds)
 }
 
 /// Moves the file into place, and writes its metadata.
-QString ResourceDownloadTask::Installation::putInPlace(const QString& path)
+QString ResourceDownloadTask::Installation::putInPlaceWithRecord(const QString& path)
 {
-    // `prepareRecord` has written the metadata of a new file, unless another download has taken the name since.
+    // `writeRecordIfNew` has written the metadata of a new file, unless another download has taken the name since.
     const bool isRecordDue =
         m_isIndexed && (m_oldFileName != fileName() || V1::toText(recordOf(fileName())) != V1::toText(m_record));
     if (const QString failure = isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
     std::error_code error;
-    std::filesystem::rename(FS::nativePath(m_hiddenPath), FS::nativePath(path), error);
+    std::filesystem::rename(FS::toFilesystemPath(m_temporaryPath), FS::toFilesystemPath(path), error);
     if (!error) {
         if (!m_isIndexed)
             m_records.remove(fileName()); // the metadata of the previous file
@@ -300,11 +300,11 @@ const Resource* ResourceDownloadTask::findOldVersion() const
     return findInstalled([this](const Resource& it) {
         if (!m_oldFileName.isEmpty())
             return it.enabledFileName() == m_oldFileName;
-        return m_isIndexed && it.metadata() && isOf(*it.metadata(), *m_pack);
+        return m_isIndexed && it.metadata() && isFromProject(*it.metadata(), *m_pack);
     });
 }
 
-const Resource* ResourceDownloadTask::findNamesake() const
+const Resource* ResourceDownloadTask::findSimilar() const
 {
     return findInstalled(
         [this](const Resource& it) { return it.enabledFileName() == m_version.fileName || isSimilar(it); });
@@ -314,7 +314,7 @@ bool ResourceDownloadTask::isSimilar(const Resource& installed) const
 {
     const auto isTitle = [this](const QString& name) { return name.compare(m_pack->name, Qt::CaseInsensitive) == 0; };
     const auto record = installed.metadata();
-    return (record && (isOf(*record, *m_pack) || isTitle(record->name))) ||
+    return (record && (isFromProject(*record, *m_pack) || isTitle(record->name))) ||
            (qobject_cast<const Mod*>(&installed) && isTitle(installed.name()));
 }
 
@@ -348,19 +348,19 @@ void ResourceDownloadTask::executeTask()
         emitAborted();
         return;
     }
-    if (const QString obstacle = findObstacle(); !obstacle.isEmpty()) {
-        emitFailed(obstacle);
+    if (const QString failure = checkVersionAndCreateFolder(); !failure.isEmpty()) {
+        emitFailed(failure);
         return;
     }
     m_installation = std::make_shared<Installation>(*m_folder, *m_pack, m_version, m_isIndexed, m_oldFileName);
     if (m_isIndexed) {
-        const auto prepare = [files = m_installation] { return files->prepareRecord(); };
+        const auto prepare = [files = m_installation] { return files->writeRecordIfNew(); };
         runStep(makeShared<FallibleTask>(prepare), &ResourceDownloadTask::install);
     }
     download();
 }
 
-ResourceDownloadTask::ModIds ResourceDownloadTask::listedIds() const
+ResourceDownloadTask::ModIds ResourceDownloadTask::allInstalledModIds() const
 {
     ModIds ids;
     for (const Resource* resource : m_folder->installedResources()) {
@@ -371,7 +371,7 @@ ResourceDownloadTask::ModIds ResourceDownloadTask::listedIds() const
 }
 
 /// Returns the reason why the download cannot succeed, or an empty string.
-QString ResourceDownloadTask::findObstacle() const
+QString ResourceDownloadTask::checkVersionAndCreateFolder() const
 {
     if (m_version.downloadUrl.isEmpty()) { // only players may download it, but other mods can need it
         const QString text =
@@ -399,8 +399,8 @@ void ResourceDownloadTask::runStep(const Task::Ptr& step, void (ResourceDownload
 
 void ResourceDownloadTask::download()
 {
-    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->hiddenPath(),
-                                                    Net::NetRequest::SkipSync, statistics());
+    const auto request = Net::ApiDownload::makeFile(QUrl(m_version.downloadUrl), m_installation->temporaryPath(),
+                                                    Net::NetRequest::SkipSync, statisticsForModrinth());
     Hashing::addChecksum(*request, m_version.hashType, m_version.hash);
     const auto job = makeShared<NetJob>(tr("Resource download"), AppServices::instance()->network());
     job->setAskRetry(false); // there may be hundreds of these tasks, and each would ask
@@ -408,14 +408,14 @@ void ResourceDownloadTask::download()
     connect(job.get(), &Task::progress, this, &Task::setProgress);
     connect(job.get(), &Task::details, this, &Task::setDetails);
     connect(job.get(), &Task::succeeded, this, [this] {
-        m_isSettling = true;
-        emit settling();
+        m_isSyncing = true;
+        emit diskSyncStarted();
     });
     runStep(job, &ResourceDownloadTask::install);
 }
 
 /// The data for Modrinth's statistics. Empty unless this is an instance of the game.
-Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
+Net::ModrinthDownloadMeta ResourceDownloadTask::statisticsForModrinth() const
 {
     const auto* game = dynamic_cast<const ModTarget*>(m_folder->instance());
     if (!game)
@@ -428,8 +428,8 @@ Net::ModrinthDownloadMeta ResourceDownloadTask::statistics() const
 /// Installs the file. An abort only takes effect before the first change.
 void ResourceDownloadTask::install()
 {
-    const auto install = [files = m_installation, ids = listedIds()](const IsAborted& isAborted) {
-        const QString failure = files->waitForDisk();
+    const auto install = [files = m_installation, ids = allInstalledModIds()](const IsAborted& isAborted) {
+        const QString failure = files->syncToDisk();
         return !failure.isEmpty() || isAborted() ? failure : files->install(ids);
     };
     runStep(makeShared<FallibleTask>(install), &ResourceDownloadTask::finish);
@@ -438,13 +438,13 @@ void ResourceDownloadTask::install()
 void ResourceDownloadTask::finish()
 {
     if (qobject_cast<ShaderPackFolderModel*>(m_folder) && !m_installation->oldFileName().isEmpty())
-        carryShaderConfigOver();
-    letGo();
+        renameShaderConfig();
+    abortStepsAndCleanUp();
     emitSucceeded();
 }
 
 /// Renames the settings of the shader pack, which the game stores in a file next to it.
-void ResourceDownloadTask::carryShaderConfigOver()
+void ResourceDownloadTask::renameShaderConfig()
 {
     const QString oldName = m_installation->oldFileName() + ".txt";
     const QString newName = m_installation->fileName() + ".txt";
@@ -457,21 +457,21 @@ void ResourceDownloadTask::carryShaderConfigOver()
 void ResourceDownloadTask::emitFailed(QString reason)
 {
     if (m_installation) // players don't know the temporary name
-        reason.replace(m_installation->hiddenName(), m_version.fileName);
-    letGo();
+        reason.replace(m_installation->temporaryName(), m_version.fileName);
+    abortStepsAndCleanUp();
     Task::emitFailed(reason);
 }
 
 void ResourceDownloadTask::emitAborted()
 {
-    letGo();
+    abortStepsAndCleanUp();
     Task::emitAborted();
 }
 
-void ResourceDownloadTask::letGo()
+void ResourceDownloadTask::abortStepsAndCleanUp()
 {
     m_installation.reset();
-    m_isSettling = false;
+    m_isSyncing = false;
     for (const Task::Ptr& step : std::exchange(m_steps, {})) {
         step->disconnect(this);
         step->abort();

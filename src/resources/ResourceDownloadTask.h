@@ -9,8 +9,8 @@ struct ModrinthDownloadMeta;
 }
 
 /// Downloads a version of a project into a folder of an instance, with a metadata file. Deletes the previously
-/// installed version, or the same mod from elsewhere, after the new file is in place. Other files keep their names: the
-/// new file then gets a free one.
+/// installed version, or the same mod from elsewhere, after the new file is in place. If another file already has the
+/// name, the new file gets a free one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT
@@ -18,10 +18,10 @@ class ResourceDownloadTask : public Task
 public:
     using Ptr = shared_qobject_ptr<ResourceDownloadTask>;
 
-    /// Without `isIndexed`, no metadata is written, and older versions stay unless they are the same mod. `reason` is
-    /// for the platforms' statistics: "standalone" for the player's own choice, "dependency" or "update". With
-    /// `oldFileName`, replaces that file, and stays disabled if it was. Otherwise replaces the installed version of the
-    /// project by an enabled file.
+    /// Without `isIndexed`, writes no metadata, and keeps older versions with other names unless they are the same mod.
+    /// `reason` is for the platforms' statistics: "standalone" for the player's own choice, "dependency" or "update".
+    /// With `oldFileName`, replaces that file, and keeps it disabled if it was. Otherwise replaces the installed
+    /// version of the project by an enabled file.
     ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack, const ModPlatform::IndexedVersion& version,
                          ResourceFolderModel* folder, bool isIndexed, const QString& reason,
                          const QString& oldFileName = {});
@@ -30,16 +30,15 @@ public:
     const ModPlatform::IndexedPack::Ptr& pack() const { return m_pack; }
     const ModPlatform::IndexedVersion& version() const { return m_version; }
 
-    // The resource that the new file will replace, according to the folder's list. Null when there is none.
-
+    /// Returns the resource that the new file will replace, according to the folder's list, or null.
     const Resource* findOldVersion() const;
     /// A resource with the same file name, or a similar one. It is only replaced if it is the same mod.
-    const Resource* findNamesake() const;
+    const Resource* findSimilar() const;
     /// Whether the resource is of the same project, or has its name.
     bool isSimilar(const Resource& installed) const;
 
     bool canAbort() const override { return true; }
-    bool isSettling() const override { return m_isSettling; }
+    bool isSyncingToDisk() const override { return m_isSyncing; }
 
 public slots:
     bool abort() override;
@@ -56,17 +55,17 @@ private:
     using ModIds = QHash<QString, QString>; ///< the id of the first mod in a file, by its name without ".disabled"
 
     const Resource* findInstalled(const std::function<bool(const Resource&)>& isMeant) const;
-    ModIds listedIds() const;
-    QString findObstacle() const;
+    ModIds allInstalledModIds() const;
+    QString checkVersionAndCreateFolder() const;
     /// Runs a step in parallel with the running ones. Calls `next` when all of them have succeeded.
     void runStep(const Task::Ptr& step, void (ResourceDownloadTask::*next)());
     void download();
     void install();
     void finish();
-    void carryShaderConfigOver();
-    void letGo();
+    void renameShaderConfig();
+    void abortStepsAndCleanUp();
 
-    Net::ModrinthDownloadMeta statistics() const;
+    Net::ModrinthDownloadMeta statisticsForModrinth() const;
 
     const ModPlatform::IndexedPack::Ptr m_pack;
     const ModPlatform::IndexedVersion m_version;
@@ -76,6 +75,6 @@ private:
     const QString m_oldFileName;
 
     QList<Task::Ptr> m_steps; ///< the running steps
-    bool m_isSettling = false;
+    bool m_isSyncing = false;
     std::shared_ptr<Installation> m_installation;
 };

@@ -26,15 +26,15 @@ public:
 
     ResourceMap operator()()
     {
-        if (m_folder.forgetsMissing) {
-            FS::deleteForgottenCopies(m_folder.path);
-            FS::deleteForgottenCopies(m_folder.indexPath);
+        if (m_folder.deletesOrphans) {
+            FS::deleteStaleCopies(m_folder.path);
+            FS::deleteStaleCopies(m_folder.indexPath);
         }
         constexpr auto what = QDir::Dirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot;
         QFileInfoList files = QDir(m_folder.path).entryInfoList(what, QDir::Unsorted);
         // Read the times first, which `QFileInfo` caches, so that the next scan notices changes during this one.
         for (QFileInfo& file : files) {
-            giveOwnName(file);
+            makeNameUnique(file);
             file.lastModified();
         }
         if (m_folder.isIndexed) // after the files, as a download writes its metadata first
@@ -45,7 +45,7 @@ public:
                 add(m_make(file));
         }
         for (const Packwiz::V1::Mod& record : std::as_const(m_records))
-            addMissing(record);
+            addOrDeleteOrphan(record);
         return std::move(m_resources);
     }
 
@@ -74,7 +74,7 @@ private:
     }
 
     /// Renames a disabled file if there is an enabled one of the same name. The metadata stays with its file.
-    void giveOwnName(QFileInfo& file)
+    void makeNameUnique(QFileInfo& file)
     {
         const QString path = file.absoluteFilePath();
         const QString freePath = getUniqueResourceName(path);
@@ -84,7 +84,8 @@ private:
         const QString otherPath = path.left(path.lastIndexOf('.'));
         const QString newName = file.completeBaseName();
         ResourceRecords::Record record = m_recordsOnDisk.find(QFileInfo(otherPath).fileName());
-        if (ResourceRecords::isAbout(record, freePath) && !ResourceRecords::isAbout(record, otherPath)) {
+        if (ResourceRecords::hasRecordedHash(record, freePath) &&
+            !ResourceRecords::hasRecordedHash(record, otherPath)) {
             const QString oldName = std::exchange(record.filename, newName);
             m_recordsOnDisk.write(record, oldName);
         } else {
@@ -104,9 +105,9 @@ private:
         m_resources[id] = std::move(resource);
     }
 
-    void addMissing(const Packwiz::V1::Mod& record)
+    void addOrDeleteOrphan(const Packwiz::V1::Mod& record)
     {
-        if (m_folder.forgetsMissing && !isBeingSaved(record.filename + '.') && !isThere(record.filename)) {
+        if (m_folder.deletesOrphans && !isBeingSaved(record.filename + '.') && !isThere(record.filename)) {
             qDebug().noquote() << QString("Destroying metadata for '%1' on purpose").arg(record.name);
             m_recordsOnDisk.remove(record.filename);
             return;

@@ -20,10 +20,10 @@ public:
     {
         QString path;
         QString indexPath; ///< the folder of the metadata files
-        bool forgetsMissing = false;
+        bool deletesOrphans = false;
         bool isIndexed = true; ///< off: metadata files are ignored
     };
 
-    /// Metadata without its file gives a resource of unknown type, or is deleted if `forgetsMissing` is on.
+    /// Metadata without its file becomes a resource of unknown type, or is deleted if `deletesOrphans` is set.
     ResourceFolderLoadTask(const Folder& folder, ResourceFactory make);
 };

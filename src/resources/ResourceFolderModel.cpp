@@ -12,7 +12,7 @@ namespace {
 
 /// Takes the metadata from a new scan, which can differ even if the file has not changed. Returns false when it is the
 /// same.
-bool takeRecord(Resource& resource, const Resource& found)
+bool adoptMetadata(Resource& resource, const Resource& found)
 {
     const auto old = resource.metadata();
     const auto record = found.metadata();
@@ -116,7 +116,7 @@ QModelIndex ResourceFolderModel::indexOf(const QString& id) const
     return found == m_resources.end() ? QModelIndex() : index(int(found - m_resources.begin()));
 }
 
-void ResourceFolderModel::announceRow(int row)
+void ResourceFolderModel::emitRowChanged(int row)
 {
     emit dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
@@ -145,7 +145,7 @@ bool ResourceFolderModel::update()
         m_isUpdateDue = true;
         return false;
     }
-    m_isUpdateDue = m_isOutdated = false;
+    m_isUpdateDue = m_isScanOutdated = false;
     const ResourceFolderLoadTask::Folder folder{m_folder.path(), indexDir().path(),
                                                 std::exchange(m_isFirstUpdate, false), m_isIndexed};
     const auto scan = makeShared<ResourceFolderLoadTask>(folder, m_kind.make);
@@ -157,7 +157,7 @@ bool ResourceFolderModel::update()
         m_updateTask = sequence;
     }
     connect(m_updateTask.get(), &Task::succeeded, this, [this, scan = scan.get()] {
-        if (!m_isOutdated)
+        if (!m_isScanOutdated)
             applyScan(std::move(scan->result()));
     });
     connect(m_updateTask.get(), &Task::finished, this, [this] {
@@ -169,7 +169,7 @@ bool ResourceFolderModel::update()
     return true;
 }
 
-/// Waits for an update of the instance to end: its new files are hard links until then, and would be marked.
+/// Does nothing during an update of the instance: its new files are hard links until then, and would get a warning.
 bool ResourceFolderModel::updateIfDue()
 {
     const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
@@ -183,7 +183,7 @@ void ResourceFolderModel::applyScan(ResourceMap found)
         if (resource->type() == ResourceType::FOLDER)
             folders.append(resource->fileInfo().absoluteFilePath());
     }
-    m_watch.watchInside(folders);
+    m_watch.watchSubfolders(folders);
 
     const bool wasReading = hasPendingParseTasks();
     QList<int> gone; // in descending order
@@ -193,32 +193,32 @@ void ResourceFolderModel::applyScan(ResourceMap found)
             gone.prepend(row);
             continue;
         }
-        if (!keepsResource(row, *it->second))
+        if (!refreshIfUnchanged(row, *it->second))
             replaceResource(row, std::move(it->second));
         found.erase(it);
     }
     for (const int row : std::as_const(gone))
         removeResource(row);
     addResources(std::move(found));
-    resourcesChanged();
+    onResourcesChanged();
     if (wasReading && !hasPendingParseTasks())
         emit parseFinished();
 }
 
 /// Returns false if the file has changed. Otherwise updates the metadata and the issues.
-bool ResourceFolderModel::keepsResource(int row, const Resource& found)
+bool ResourceFolderModel::refreshIfUnchanged(int row, const Resource& found)
 {
     Resource& resource = at(row);
     const auto isMissing = [](const Resource& it) { return it.status() == ResourceStatus::NOT_INSTALLED; };
     if (found.modifiedTime() != resource.modifiedTime() || found.sizeValue() != resource.sizeValue() ||
         found.type() != resource.type() || isMissing(found) != isMissing(resource))
         return false;
-    const bool hasNewRecord = m_isIndexed && takeRecord(resource, found);
+    const bool hasNewRecord = m_isIndexed && adoptMetadata(resource, found);
     const bool hadIssues = !resource.issues().isEmpty();
     resource.updateIssues(m_instance);
     if (hasNewRecord || hadIssues == resource.issues().isEmpty())
-        announceRow(row);
-    readDetails(resource); // does nothing if they are known
+        emitRowChanged(row);
+    startReadingDetails(resource); // does nothing if they are known
     return true;
 }
 
@@ -227,8 +227,8 @@ void ResourceFolderModel::replaceResource(int row, std::unique_ptr<Resource> res
     stopReading(at(row));
     m_resources[row] = ResourcePtr(resource.release());
     at(row).updateIssues(m_instance);
-    readDetails(at(row));
-    announceRow(row);
+    startReadingDetails(at(row));
+    emitRowChanged(row);
 }
 
 void ResourceFolderModel::removeResource(int row)
@@ -251,10 +251,10 @@ void ResourceFolderModel::addResources(ResourceMap added)
     }
     endInsertRows();
     for (int row = first; row < size(); ++row)
-        readDetails(at(row));
+        startReadingDetails(at(row));
 }
 
-void ResourceFolderModel::readDetails(Resource& resource)
+void ResourceFolderModel::startReadingDetails(Resource& resource)
 {
     const bool isThere = resource.type() != ResourceType::UNKNOWN;
     if (!m_kind.createParseTask || !isThere || resource.isResolving() || resource.isResolved())
@@ -287,14 +287,14 @@ void ResourceFolderModel::onParseEnded(int ticket)
     // If the file was only missing for a moment, the next scan adds it again.
     const bool isRead = task->wasSuccessful() && task->result()->type() != ResourceType::UNKNOWN;
     if (isRead) {
-        at(row).setFile(task->result()->fileInfo()); // the file may have changed since the scan, and may change back
+        at(row).setFile(task->result()->fileInfo()); // the file may have changed since the scan
         task->applyTo(at(row));
         at(row).setResolved();
-        announceRow(row);
+        emitRowChanged(row);
     } else {
         removeResource(row);
     }
     if (m_parseTasks.isEmpty() || !isRead)
-        resourcesChanged();
+        onResourcesChanged();
     emit parseFinished();
 }

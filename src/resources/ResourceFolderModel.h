@@ -34,7 +34,7 @@ std::unique_ptr<Resource> makeResource(const QFileInfo& file)
 }
 
 /// The list of the resources in a folder of an instance, such as its mods. Scans the folder and reads new files on
-/// worker threads. Files that others have changed get a new `Resource`; all others keep theirs.
+/// worker threads. A file gets a new `Resource` when its content changes.
 ///
 /// After its file was deleted or changed, a resource is deleted from the event loop. To keep track of one for longer,
 /// use its `internalId()` or a `QPointer`.
@@ -79,7 +79,7 @@ public:
     /// Whether details of resources are still being read.
     bool hasPendingParseTasks() const { return !m_parseTasks.isEmpty(); }
     /// Updates the row of a resource whose metadata was changed.
-    void showMetadata(Resource& resource);
+    void onMetadataChanged(Resource& resource);
 
     // These change files. They return false unless all of it succeeds.
 
@@ -108,7 +108,7 @@ public:
 
     const QList<ResourceColumn>& columns() const { return m_columns; }
     /// The columns that all kinds of resources have.
-    static QList<ResourceColumn> plainColumns();
+    static QList<ResourceColumn> commonColumns();
     /// Called after the language was changed.
     void retranslate();
 
@@ -117,7 +117,7 @@ public:
     /// Called once for each view, before `saveColumns` and `createHeaderContextMenu`.
     void loadColumns(QTreeView* tree);
     /// Adapts the column widths to the view's font, unless the player has changed them.
-    void fitColumns(QTreeView* tree) const;
+    void setDefaultColumnWidths(QTreeView* tree) const;
     /// Called when the width of a column has changed.
     void saveColumns(QTreeView* tree);
     QMenu* createHeaderContextMenu(QTreeView* tree);
@@ -136,25 +136,25 @@ protected:
     /// Creates a task that runs before each scan, or null. If it fails, the list stays as it was.
     virtual Task* createPreUpdateTask() { return nullptr; }
     /// Called when resources were added, removed or replaced, and when all details were read.
-    virtual void resourcesChanged() {}
+    virtual void onResourcesChanged() {}
 
     /// Asks the player if the game is running. Returns false if the player refuses, or this list was deleted meanwhile.
-    bool mayToggle();
-    void announceRow(int row);
+    bool confirmToggle();
+    void emitRowChanged(int row);
 
 private:
     class ProxyModel;
     using ResourcePtr = shared_qobject_ptr<Resource>;
 
     /// Scans the folder. Discards the result of a scan that is already running.
-    void updateAnew() { m_isOutdated = !update(); }
+    void restartUpdate() { m_isScanOutdated = !update(); }
     bool updateIfDue();
     void applyScan(ResourceMap found);
-    bool keepsResource(int row, const Resource& found);
+    bool refreshIfUnchanged(int row, const Resource& found);
     void replaceResource(int row, std::unique_ptr<Resource> resource);
     void addResources(ResourceMap added);
     void removeResource(int row);
-    void readDetails(Resource& resource);
+    void startReadingDetails(Resource& resource);
     void stopReading(Resource& resource);
     void onParseEnded(int ticket);
 
@@ -164,14 +164,14 @@ private:
     QString rootPath() const;
     QVariant commonCell(SortType type, const Resource& resource, int role) const;
     QString nameToolTip(const Resource& resource) const;
-    QString columnSetting(const QString& name) const;
-    std::shared_ptr<Setting> hasOwnVisibility() const;
-    std::shared_ptr<Setting> visibilityIn(SettingsObject* settings) const;
+    QString columnsSettingKey(const QString& name) const;
+    std::shared_ptr<Setting> columnsOverrideSetting() const;
+    std::shared_ptr<Setting> visibilitySetting(SettingsObject* settings) const;
     std::shared_ptr<Setting> visibility() const;
-    void showColumns(QTreeView* tree);
+    void applyColumnVisibility(QTreeView* tree);
     int nameColumn() const;
-    void markSortedNames(QTreeView* tree) const;
-    QByteArray storedColumns() const;
+    void moveSortToNameColumn(QTreeView* tree) const;
+    QByteArray savedHeaderState() const;
 
     const ResourceKind m_kind;
     QList<ResourceColumn> m_columns;
@@ -182,13 +182,13 @@ private:
 
     QList<ResourcePtr> m_resources;
 
-    Task::Ptr m_updateTask;     ///< null while no scan is running
-    bool m_isUpdateDue = false; ///< scan again after the running scan
-    bool m_isOutdated = false;  ///< discard the result of the running scan
+    Task::Ptr m_updateTask;        ///< null while no scan is running
+    bool m_isUpdateDue = false;    ///< scan again after the running scan
+    bool m_isScanOutdated = false; ///< discard the result of the running scan
     bool m_isFirstUpdate = true;
 
     QHash<int, shared_qobject_ptr<ParseTask>> m_parseTasks; ///< by ticket
     int m_nextTicket = 0;
 
-    bool m_isShowingColumns = false;
+    bool m_isApplyingColumns = false;
 };

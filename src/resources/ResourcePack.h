@@ -3,7 +3,7 @@
 
 #include "resources/DataPack.h"
 
-/// A resource pack. Its structure is that of a data pack, but the format numbers are others.
+/// A resource pack. Has the structure of a data pack, but its own format numbers.
 class ResourcePack : public DataPack
 {
     Q_OBJECT

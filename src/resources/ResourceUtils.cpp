@@ -52,11 +52,11 @@ Kind kindOf(const QFileInfo& file, bool canBeModpack)
     const QStringList entries = archive.getFiles();
 
     // Many files match several kinds, so the order matters.
-    if (std::ranges::any_of(entries, ModUtils::tellsOfMod) && ModUtils::validate(file))
+    if (std::ranges::any_of(entries, ModUtils::isModMetadata) && ModUtils::validate(file))
         return found(Kind::Mod, "is a mod");
     if (canBeModpack && isModpack(file, entries))
         return found(Kind::Modpack, "is a modpack");
-    const bool isWorld = entries.contains("level.dat"); // players may have unpacked a data pack into it
+    const bool isWorld = entries.contains("level.dat"); // which may contain an unpacked data pack
     if (!isWorld && entries.contains("pack.mcmeta") && DataPackUtils::validateResourcePack(file)) {
         const bool hasOnlyData = archive.exists("data") && !archive.exists("assets");
         return hasOnlyData ? found(Kind::DataPack, "is a data pack") : found(Kind::ResourcePack, "is a resource pack");

@@ -18,7 +18,7 @@ QSet<QString> modIdsIn(const QString& path)
     return {ids.begin(), ids.end()};
 }
 
-bool isSameResource(const QString& oldPath, const QString& newPath)
+bool hasSameContentOrMods(const QString& oldPath, const QString& newPath)
 {
     if (FS::haveSameContent(oldPath, newPath))
         return true;

@@ -13,7 +13,7 @@ QSet<QString> modIdsIn(const QString& path);
 
 /// Whether the new file can replace the old one: it has the same content, or all mods of the old file. The game only
 /// loads one mod with the same id.
-bool isSameResource(const QString& oldPath, const QString& newPath);
+bool hasSameContentOrMods(const QString& oldPath, const QString& newPath);
 
 /// Returns the name, or the first free one such as "1.20 (2).zip".
 QString freeFileName(const QString& fileName, const std::function<bool(const QString& name)>& isFree);

@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr qsizetype mostBytes = std::numeric_limits<quint16>::max(); // for a string in the file
+constexpr qsizetype maxStringBytes = std::numeric_limits<quint16>::max(); // a limit of the file format
 
 /// Truncates a text that is too long for the file, as saving the list would fail.
-std::string serverText(const QString& text)
+std::string encodeTruncated(const QString& text)
 {
-    return nbt::encodeText(text.trimmed().left(mostBytes / 3));
+    return nbt::encodeText(text.trimmed().left(maxStringBytes / 3));
 }
 
 ServerEntry serverFromTag(const nbt::value& tag)
@@ -38,9 +38,9 @@ ServerEntry serverFromTag(const nbt::value& tag)
 nbt::tag_compound serverToTag(const ServerEntry& server)
 {
     nbt::tag_compound tag;
-    tag.put("name", serverText(server.name));
-    tag.put("ip", serverText(server.address));
-    if (const QByteArray icon = server.icon.toBase64(); !icon.isEmpty() && icon.size() <= mostBytes)
+    tag.put("name", encodeTruncated(server.name));
+    tag.put("ip", encodeTruncated(server.address));
+    if (const QByteArray icon = server.icon.toBase64(); !icon.isEmpty() && icon.size() <= maxStringBytes)
         tag.put("icon", icon.toStdString());
     if (server.resourcePolicy != ResourcePolicy::Ask)
         tag.put("acceptTextures", std::int8_t(server.resourcePolicy == ResourcePolicy::Always));
@@ -61,7 +61,7 @@ const QPixmap& ServerEntry::picture() const
     return *m_picture;
 }
 
-ServerList ServerList::fromFile(const QByteArray& file)
+ServerList ServerList::fromNbt(const QByteArray& file)
 {
     if (file.isEmpty())
         return {{}, false};
@@ -85,7 +85,7 @@ ServerList ServerList::fromFile(const QByteArray& file)
     return list;
 }
 
-QByteArray ServerList::toFile(const std::vector<ServerEntry>& servers)
+QByteArray ServerList::toNbt(const std::vector<ServerEntry>& servers)
 {
     nbt::tag_list list;
     for (const ServerEntry& server : servers)

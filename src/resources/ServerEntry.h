@@ -40,6 +40,6 @@ struct ServerList
 
     bool isReadable() const { return isWhole || !servers.empty(); }
 
-    static ServerList fromFile(const QByteArray& file);
-    static QByteArray toFile(const std::vector<ServerEntry>& servers);
+    static ServerList fromNbt(const QByteArray& file);
+    static QByteArray toNbt(const std::vector<ServerEntry>& servers);
 };

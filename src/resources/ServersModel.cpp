@@ -44,13 +44,13 @@ void ServersModel::reload()
     m_saveTimer.stop();
     QHash<QString, std::optional<int>> online;
     for (const ServerEntry& entry : m_entries) {
-        if (entry.onlinePlayers) // the same server may be listed again, with its answer still to come
+        if (entry.onlinePlayers) // a second entry for the server may have no answer yet
             online.insert(entry.address.trimmed(), entry.onlinePlayers);
     }
 
     beginResetModel();
     m_file = readFile();
-    auto [servers, isWhole] = ServerList::fromFile(m_file);
+    auto [servers, isWhole] = ServerList::fromNbt(m_file);
     m_entries = std::move(servers);
     m_isWhole = isWhole;
     for (ServerEntry& entry : m_entries)
@@ -65,7 +65,7 @@ void ServersModel::readChanges()
     const QByteArray file = readFile();
     if (!m_loaded || m_dirty || file == m_file)
         return;
-    const bool isUnreadable = !m_entries.empty() && !ServerList::fromFile(file).isReadable();
+    const bool isUnreadable = !m_entries.empty() && !ServerList::fromNbt(file).isReadable();
     if (isUnreadable && m_locked)
         return; // the game is writing the file
     if (isUnreadable && QFile::exists(filePath()))
@@ -132,7 +132,7 @@ void ServersModel::save_internal()
     m_dirty = false;
     m_saveTimer.stop();
     qDebug() << "Server list about to be saved to" << filePath();
-    adoptServers();
+    mergeServersFromFile();
     if (writeFile())
         return;
     qDebug() << "Failed to save server list:" << filePath() << "Will try again.";
@@ -140,18 +140,18 @@ void ServersModel::save_internal()
 }
 
 /// Adds new servers from the file, which a game that was started elsewhere may have saved since it was last read.
-void ServersModel::adoptServers()
+void ServersModel::mergeServersFromFile()
 {
     const QByteArray file = readFile();
     if (file == m_file)
         return;
     QSet<std::pair<QString, QString>> known;
-    for (const ServerEntry& entry : ServerList::fromFile(m_file).servers)
+    for (const ServerEntry& entry : ServerList::fromNbt(m_file).servers)
         known.insert(entry.identity());
     for (const ServerEntry& entry : m_entries)
         known.insert(entry.identity());
 
-    auto [servers, isWhole] = ServerList::fromFile(file);
+    auto [servers, isWhole] = ServerList::fromNbt(file);
     m_file = file;
     m_isWhole = isWhole;
     std::erase_if(servers, [&known](const ServerEntry& entry) { return known.contains(entry.identity()); });
@@ -167,11 +167,11 @@ bool ServersModel::writeFile()
     // Don't create parent folders, as the instance may have been deleted.
     if (!QFileInfo::exists(m_path) && !QDir().mkdir(m_path))
         return false;
-    if (!m_isWhole && !FS::keepDamagedFile(filePath()))
+    if (!m_isWhole && !FS::backUpDamagedFile(filePath()))
         return false;
     m_isWhole = true;
     try {
-        const QByteArray file = ServerList::toFile(m_entries);
+        const QByteArray file = ServerList::toNbt(m_entries);
         FS::write(filePath(), file);
         m_file = file;
         return true;
@@ -211,10 +211,10 @@ void ServersModel::refreshStatus()
 void ServersModel::setOnlinePlayers(int row, std::optional<int> count)
 {
     m_entries[row].onlinePlayers = count;
-    showRow(row);
+    emitRowChanged(row);
 }
 
-void ServersModel::showRow(int row)
+void ServersModel::emitRowChanged(int row)
 {
     emit dataChanged(index(row, NameColumn), index(row, OnlineColumn));
 }
@@ -271,7 +271,7 @@ void ServersModel::setField(int row, Value ServerEntry::* field, const Value& va
     if (m_locked || !hasRow(row) || m_entries[row].*field == value)
         return;
     m_entries[row].*field = value;
-    showRow(row);
+    emitRowChanged(row);
     requestSave();
 }
 

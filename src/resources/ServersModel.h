@@ -67,10 +67,10 @@ private:
     QByteArray readFile() const;
     void readChanges();
     void updateWatch();
-    void adoptServers();
+    void mergeServersFromFile();
     bool writeFile();
     void stopQuery();
-    void showRow(int row);
+    void emitRowChanged(int row);
     void setOnlinePlayers(int row, std::optional<int> count);
     template <class Value>
     void setField(int row, Value ServerEntry::* field, const Value& value);

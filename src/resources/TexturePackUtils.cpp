@@ -13,7 +13,7 @@ namespace {
 
 void processPackTXT(TexturePack& pack, const QByteArray& data)
 {
-    pack.setDescription(QString::fromUtf8(PackFiles::unlessTooLarge(data)));
+    pack.setDescription(QString::fromUtf8(PackFiles::emptyIfTooLarge(data)));
 }
 
 bool processFolder(TexturePack& pack, ProcessingLevel level)
@@ -22,7 +22,7 @@ bool processFolder(TexturePack& pack, ProcessingLevel level)
     if (!text)
         return false;
     processPackTXT(pack, *text);
-    return level == ProcessingLevel::InfoOnly || PackFiles::storePicture(pack, PackFiles::readPicture(pack));
+    return level == ProcessingLevel::InfoOnly || PackFiles::setPicture(pack, PackFiles::readPicture(pack));
 }
 
 bool processZIP(TexturePack& pack, ProcessingLevel level)
@@ -39,7 +39,7 @@ bool processZIP(TexturePack& pack, ProcessingLevel level)
         } else if (!hasPicture && name == "pack.png") {
             hasPicture = true;
             stop = hasText;
-            return PackFiles::storePicture(pack, PackFiles::toPicture(file->readAll()));
+            return PackFiles::setPicture(pack, PackFiles::toPicture(file->readAll()));
         } else {
             file->skip();
         }
@@ -64,7 +64,7 @@ bool process(TexturePack& pack, ProcessingLevel level)
 
 void processPackPNG(const TexturePack& pack)
 {
-    if (!PackFiles::storePicture(pack, PackFiles::readPicture(pack)))
+    if (!PackFiles::setPicture(pack, PackFiles::readPicture(pack)))
         qWarning().noquote() << "Texture pack at" << pack.fileInfo().filePath() << "does not have a valid pack.png";
 }
 

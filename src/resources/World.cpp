@@ -59,7 +59,7 @@ QList<World> World::allIn(const QFileInfo& container)
     QStringList passed;
     for (World world(container); world.isValid(); world = World(container, passed)) {
         worlds += world;
-        passed += world.m_offsetInContainer;
+        passed += world.m_pathInContainer;
         if (!container.isFile())
             break;
     }
@@ -87,8 +87,8 @@ void World::readFromZip(const QStringList& passed)
         const auto holds = [&path](const QString& folder) { return path.startsWith(folder); };
         if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0 || std::ranges::any_of(passed, holds))
             return true;
-        m_offsetInContainer = path.chopped(levelDat.size());
-        m_folderName = m_offsetInContainer.isEmpty() ? m_container.completeBaseName() : path.section('/', -2, -2);
+        m_pathInContainer = path.chopped(levelDat.size());
+        m_folderName = m_pathInContainer.isEmpty() ? m_container.completeBaseName() : path.section('/', -2, -2);
         m_levelDatTime = file->dateTime();
         loadFromLevelDat(file->readAll());
         m_isValid = true;
@@ -131,7 +131,7 @@ void World::loadFromLevelDat(const QByteArray& zipped)
 bool World::extractTo(const QString& folder, const IsAborted& isAborted) const
 {
     // Keep names that other systems don't allow, as the level data refers to data packs by their file names.
-    BWRZip::Extraction extraction(m_offsetInContainer, folder, BWRZip::Extraction::Names::AsTheyAre);
+    BWRZip::Extraction extraction(m_pathInContainer, folder, BWRZip::Extraction::Names::AsTheyAre);
     BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
     const bool isExtracted = reader.parse([&](BWRZip::ArchiveReader::File* file) {
         if (isAborted && isAborted())
@@ -148,18 +148,19 @@ bool World::copyTo(const QString& folder, const IsAborted& isAborted) const
         return extractTo(folder, isAborted);
 
     FS::copy copy(m_container.absoluteFilePath(), folder);
-    copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilesMayVanish(true).setAbort(isAborted); // the game may run now
+    copy.setLinkedFolderHandling(FS::LinkedFolders::Enter).setAbort(isAborted);
+    copy.setFilesMayVanish(true); // the game may run now
     QObject::connect(&copy, &FS::copy::copyFailed, &copy, &FS::copy::stop);
     return copy() && !getLevelDatFromFS(m_container).isEmpty() && !getLevelDatFromFS(QFileInfo(folder)).isEmpty();
 }
 
 bool World::install(const QString& targetFolder, const QString& newName, const IsAborted& isAborted) const
 {
-    FS::deleteForgottenCopies(targetFolder);
+    FS::deleteStaleCopies(targetFolder);
     // Copy into a temporary folder, where the game does not find the incomplete world.
-    const QString beside = FS::PathCombine(targetFolder, FS::nameForCopy());
-    const auto cleanUp = qScopeGuard([&beside] { FS::deletePath(beside); });
-    const QFileInfo copy(beside + "/world");
+    const QString temporaryFolder = FS::PathCombine(targetFolder, FS::temporaryCopyName());
+    const auto cleanUp = qScopeGuard([&temporaryFolder] { FS::deletePath(temporaryFolder); });
+    const QFileInfo copy(temporaryFolder + "/world");
     if (!copyTo(copy.filePath(), isAborted) || (isAborted && isAborted())) // aborted during the last file
         return false;
     FS::makeWritable(copy); // otherwise the game could not save the world
@@ -197,7 +198,7 @@ bool World::resetIcon()
 
 bool World::isSymLinkUnder(const QString& folder) const
 {
-    return FS::isLinkedBelow(folder, m_container);
+    return FS::hasSymLinkBetween(folder, m_container);
 }
 
 bool World::isMoreThanOneHardLink() const

@@ -12,7 +12,7 @@
 class World
 {
 public:
-    /// Reads the first world of an archive that is in none of the folders `passed`.
+    /// Reads the world in a folder, or the first one in an archive. Skips the folders `passed` in the archive.
     explicit World(const QFileInfo& container, const QStringList& passed = {});
     /// Returns the world in a folder, or all worlds in an archive.
     static QList<World> allIn(const QFileInfo& container);
@@ -52,7 +52,7 @@ private:
     bool copyTo(const QString& folder, const IsAborted& isAborted) const;
 
     QFileInfo m_container;
-    QString m_offsetInContainer; ///< the folder of the world in an archive, with a trailing "/"
+    QString m_pathInContainer; ///< the folder of the world in an archive, with a trailing "/"
     QString m_folderName;
     QString m_name;
     QString m_iconFile;

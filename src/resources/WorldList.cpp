@@ -66,9 +66,9 @@ WorldList::WorldList(const QString& savesFolder, const BaseInstance* instance)
         connect(instance, &BaseInstance::runningStatusChanged, this, &WorldList::scanIfDue);
     connect(&m_scan, &QFutureWatcherBase::finished, this, [this] {
         if (!m_scan.isCanceled())
-            showWorlds(m_scan.future().takeResult());
+            setWorlds(m_scan.future().takeResult());
     });
-    connect(&m_sizes, &QFutureWatcherBase::resultReadyAt, this, [this](int i) { showSize(m_sizes.resultAt(i)); });
+    connect(&m_sizes, &QFutureWatcherBase::resultReadyAt, this, [this](int i) { setWorldSize(m_sizes.resultAt(i)); });
 }
 
 bool WorldList::isValid() const
@@ -82,7 +82,7 @@ bool WorldList::update()
     if (!isValid())
         return false;
     m_scan.setFuture({});
-    showWorlds(findWorlds(m_folder, m_instanceFolder));
+    setWorlds(findWorlds(m_folder, m_instanceFolder));
     return true;
 }
 
@@ -113,7 +113,7 @@ void WorldList::directoryChanged()
     scanIfDue();
 }
 
-/// Waits for an update of the instance to end: its new worlds are hard links until then, and would be marked.
+/// Does nothing during an update of the instance: its new worlds are hard links until then, and would get a warning.
 void WorldList::scanIfDue()
 {
     const bool isBeingUpdated = m_instance && m_instance->isBeingUpdated();
@@ -129,14 +129,14 @@ void WorldList::startScan()
         m_scan.setFuture(QtConcurrent::run(findWorlds, m_folder, m_instanceFolder));
 }
 
-void WorldList::showWorlds(FoundWorlds found)
+void WorldList::setWorlds(FoundWorlds found)
 {
     beginResetModel();
     m_worlds = std::move(found.worlds);
     endResetModel();
     loadWorldsAsync();
 
-    m_watch.watchInside(found.otherFolders); // other programs may still be copying worlds into them
+    m_watch.watchSubfolders(found.otherFolders); // other programs may still be copying worlds into them
     scanIfDue();
 }
 
@@ -148,16 +148,16 @@ void WorldList::loadWorldsAsync()
     for (const FoundWorld& row : m_worlds)
         folders << row.world.container().filePath();
 
-    m_isCounting = std::make_shared<bool>(true);
-    const auto count = [isCounting = std::weak_ptr(m_isCounting)](const QString& folder) {
-        const auto isAborted = [&isCounting] { return isCounting.expired(); };
+    m_countingToken = std::make_shared<bool>(true);
+    const auto count = [token = std::weak_ptr(m_countingToken)](const QString& folder) {
+        const auto isAborted = [&token] { return token.expired(); };
         return WorldSize{folder, isAborted() ? 0 : calculateWorldSize(QFileInfo(folder), isAborted)};
     };
     m_sizes.setFuture(QtConcurrent::mapped(&threads, std::move(folders), count));
 }
 
-/// Shows the size of a world, unless its row was removed meanwhile.
-void WorldList::showSize(const WorldSize& size)
+/// Does nothing if the row of the world was removed meanwhile.
+void WorldList::setWorldSize(const WorldSize& size)
 {
     const auto row = std::find_if(m_worlds.begin(), m_worlds.end(), [&size](const FoundWorld& row) {
         return row.world.container().filePath() == size.folder;
@@ -174,12 +174,12 @@ std::unique_ptr<Task> WorldList::createInstallTask(const QFileInfoList& worlds, 
     auto task = std::make_unique<InstallTask>(m_folder, m_instanceFolder, worlds, newName);
     m_installTasks.removeAll(nullptr);
     m_installTasks.append(task.get());
-    const auto lookAgain = [this] {
+    const auto rescan = [this] {
         if (m_watch.isWatching())
             directoryChanged();
     };
-    connect(task.get(), &Task::finished, this, lookAgain);
-    connect(task.get(), &QObject::destroyed, this, lookAgain); // may be deleted while running
+    connect(task.get(), &Task::finished, this, rescan);
+    connect(task.get(), &QObject::destroyed, this, rescan); // may be deleted while running
     return task;
 }
 

@@ -79,9 +79,9 @@ private:
     bool isInstalling() const;
     bool isScanning() const { return m_scan.future().isValid(); } ///< until the result is taken
     void startScan();
-    void showWorlds(FoundWorlds found);
+    void setWorlds(FoundWorlds found);
     void loadWorldsAsync();
-    void showSize(const WorldSize& size);
+    void setWorldSize(const WorldSize& size);
     static QVariant cellContent(const FoundWorld& row, int column);
     static QString warning(const FoundWorld& row);
 
@@ -94,5 +94,5 @@ private:
     bool m_isScanDue = false; ///< scan again after the running scan, installation or update
     QList<QPointer<Task>> m_installTasks;
     QFutureWatcher<WorldSize> m_sizes;
-    std::shared_ptr<bool> m_isCounting; ///< deleting this stops the calculation of sizes
+    std::shared_ptr<bool> m_countingToken; ///< deleting this stops the calculation of sizes
 };

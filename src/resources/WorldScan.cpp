@@ -19,7 +19,7 @@ struct ReadFolder
     std::optional<FoundWorld> found;
 };
 
-void readWorldFolder(ReadFolder& read, const QString& instanceFolder)
+void readWorld(ReadFolder& read, const QString& instanceFolder)
 {
     const World world(read.folder);
     if (!world.isValid())
@@ -40,7 +40,7 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
 
     static QThreadPool threads; // more threads than processors, as they mostly wait for the disk
     threads.setMaxThreadCount(16);
-    QtConcurrent::blockingMap(&threads, folders, [&](ReadFolder& read) { readWorldFolder(read, instanceFolder); });
+    QtConcurrent::blockingMap(&threads, folders, [&](ReadFolder& read) { readWorld(read, instanceFolder); });
 
     FoundWorlds result;
     for (const auto& [folder, found] : std::as_const(folders)) {
@@ -52,7 +52,7 @@ FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder
     return result;
 }
 
-QStringList findWorldNames(const QString& savesFolder)
+QStringList findWorldFolderNames(const QString& savesFolder)
 {
     const QDir saves(savesFolder);
     QStringList names = foldersIn(saves);
@@ -70,7 +70,7 @@ qint64 calculateWorldSize(const QFileInfo& world, const IsAborted& isAborted)
 
     qint64 size = 0;
     std::error_code error;
-    fs::recursive_directory_iterator entry(FS::nativePath(world.filePath()),
+    fs::recursive_directory_iterator entry(FS::toFilesystemPath(world.filePath()),
                                            fs::directory_options::skip_permission_denied, error);
     for (; entry != fs::end(entry) && !(isAborted && isAborted()); entry.increment(error)) {
         std::error_code noFile;

@@ -34,7 +34,7 @@ struct WorldSize
 FoundWorlds findWorlds(const QString& savesFolder, const QString& instanceFolder);
 
 /// Returns only the names of the folders with worlds, in the same order. Fast, as no world is read.
-QStringList findWorldNames(const QString& savesFolder);
+QStringList findWorldFolderNames(const QString& savesFolder);
 
 /// The bytes of an archive, or of all files below a folder, without linked folders; -1 for anything else.
 qint64 calculateWorldSize(const QFileInfo& world, const IsAborted& isAborted = {});

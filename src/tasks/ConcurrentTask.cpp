@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int mostReasons = 10; // shown in one message box
-constexpr int maxSettling = 16; // each has an open file
+constexpr int maxReasons = 10; // shown in one message box
+constexpr int maxSyncing = 16; // each has an open file
 
 } // namespace
 
@@ -29,11 +29,11 @@ void ConcurrentTask::executeTask()
         scheduleNextSubTask();
 }
 
-int ConcurrentTask::countBusy() const
+int ConcurrentTask::countUsedSlots() const
 {
-    const auto settling =
-        std::count_if(m_running.begin(), m_running.end(), [](const Task::Ptr& task) { return task->isSettling(); });
-    return int(m_running.size() - std::min<qsizetype>(settling, maxSettling));
+    const auto syncingCount = std::count_if(m_running.begin(), m_running.end(),
+                                            [](const Task::Ptr& task) { return task->isSyncingToDisk(); });
+    return int(m_running.size() - std::min<qsizetype>(syncingCount, maxSyncing));
 }
 
 void ConcurrentTask::scheduleNextSubTask()
@@ -43,7 +43,7 @@ void ConcurrentTask::scheduleNextSubTask()
 
 void ConcurrentTask::executeNextSubTask()
 {
-    if (!isRunning() || countBusy() >= m_width)
+    if (!isRunning() || countUsedSlots() >= m_width)
         return;
     if (!m_queue.isEmpty()) {
         startSubTask(m_queue.dequeue());
@@ -62,8 +62,8 @@ void ConcurrentTask::executeNextSubTask()
             reasons.append(reason);
     }
     reasons.removeDuplicates(); // without a network, thousands of downloads fail with the same reason
-    if (reasons.size() > mostReasons)
-        reasons = reasons.first(mostReasons) + QStringList("…");
+    if (reasons.size() > maxReasons)
+        reasons = reasons.first(maxReasons) + QStringList("…");
     if (m_failed.size() == 1)
         emitFailed(reasons.isEmpty() ? tr("Task failed") : reasons.first());
     else if (reasons.isEmpty())
@@ -78,7 +78,7 @@ void ConcurrentTask::startSubTask(Task::Ptr task)
     connect(task.get(), &Task::failed, &m_listener,
             [this, task](const QString& reason) { subTaskFailed(task, reason); });
     connect(task.get(), &Task::aborted, &m_listener, [this, task] { subTaskFailed(task, "Aborted"); });
-    connect(task.get(), &Task::settling, &m_listener, [this] { scheduleNextSubTask(); });
+    connect(task.get(), &Task::diskSyncStarted, &m_listener, [this] { scheduleNextSubTask(); });
     connect(task.get(), &Task::status, &m_listener, [this, task](const QString& text) { subTaskStatus(task, text); });
     connect(task.get(), &Task::details, &m_listener, [this, task](const QString& text) { subTaskDetails(task, text); });
     connect(task.get(), &Task::stepProgress, &m_listener,

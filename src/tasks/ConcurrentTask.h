@@ -50,7 +50,7 @@ protected:
     void startSubTask(Task::Ptr task);
 
     /// How many of the running subtasks count against the width.
-    virtual int countBusy() const;
+    virtual int countUsedSlots() const;
     void scheduleNextSubTask();
 
     /// Updates progress and status; called whenever the number of queued, running or ended subtasks changes.
@@ -83,7 +83,7 @@ protected slots:
     void subTaskFailed(Task::Ptr task, const QString& msg) override;
 
 protected:
-    int countBusy() const override { return int(m_running.size()); }
+    int countUsedSlots() const override { return int(m_running.size()); }
     void updateState() override;
 };
 
@@ -97,6 +97,6 @@ public:
 
 private slots:
     void executeNextSubTask() override;
-    int countBusy() const override { return int(m_running.size()); }
+    int countUsedSlots() const override { return int(m_running.size()); }
     void updateState() override;
 };

@@ -15,7 +15,7 @@ void runToEnd(Task& task)
         loop.exec();
 }
 
-void runFor(std::chrono::milliseconds time, Task& task)
+void startAndWaitAtMost(std::chrono::milliseconds time, Task& task)
 {
     QEventLoop loop;
     QObject::connect(&task, &Task::finished, &loop, &QEventLoop::quit);

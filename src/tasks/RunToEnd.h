@@ -10,4 +10,4 @@ void runToEnd(Task& task);
 
 /// Starts the task and runs an event loop, without user input, until the task has ended or the time is over. The task
 /// continues after that.
-void runFor(std::chrono::milliseconds time, Task& task);
+void startAndWaitAtMost(std::chrono::milliseconds time, Task& task);

@@ -10,8 +10,8 @@
 class Task;
 
 /// A shared pointer to a QObject, which is deleted by `deleteLater()`, so that a slot of the object's own signals may
-/// release the last pointer. The object's thread must run an event loop. Calls `Task::abandon()` first when the object
-/// is a task.
+/// release the last pointer. The object's thread must run an event loop. Calls `Task::stopSilently()` first when the
+/// object is a task.
 template <typename T>
 class shared_qobject_ptr : public QSharedPointer<T>
 {
@@ -37,7 +37,7 @@ private:
     static void release(T* object)
     {
         if constexpr (std::is_base_of_v<Task, T>)
-            object->abandon();
+            object->stopSilently();
         object->deleteLater();
     }
 };

@@ -3,8 +3,8 @@
 
 #include <utility>
 
-SharedTask::SharedTask(Place& place, std::function<Task::Ptr()> make)
-    : Task(false), m_place(place), m_make(std::move(make))
+SharedTask::SharedTask(SharedWork& sharedWork, std::function<Task::Ptr()> make)
+    : Task(false), m_sharedWork(sharedWork), m_make(std::move(make))
 {
 }
 
@@ -17,9 +17,9 @@ SharedTask::~SharedTask()
 void SharedTask::executeTask()
 {
     leave(); // the work of an earlier run
-    auto work = m_place.work.toStrongRef();
+    auto work = m_sharedWork.task.toStrongRef();
     const bool isUnderWay = work && work->isRunning();
-    if (isUnderWay && m_place.waiting == 0) {
+    if (isUnderWay && m_sharedWork.waiting == 0) {
         const auto begin = [this] {
             if (isRunning() && !m_work)
                 executeTask();
@@ -33,9 +33,9 @@ void SharedTask::executeTask()
             emitAborted();
             return;
         }
-        m_place = {work, 0};
+        m_sharedWork = {work, 0};
     }
-    ++m_place.waiting;
+    ++m_sharedWork.waiting;
     m_work = work;
     connect(work.get(), &Task::succeeded, this, &SharedTask::emitSucceeded);
     connect(work.get(), &Task::failed, this, &SharedTask::emitFailed);
@@ -60,7 +60,7 @@ void SharedTask::leave()
     if (!work) // this task does not wait for any work
         return;
     work->disconnect(this);
-    if (!work->isRunning() || m_place.work != work || --m_place.waiting > 0)
+    if (!work->isRunning() || m_sharedWork.task != work || --m_sharedWork.waiting > 0)
         return;
     // Aborting may take a moment. This connection keeps the work alive until it has ended.
     connect(work.get(), &Task::finished, work.get(), [work] {}, Qt::SingleShotConnection);

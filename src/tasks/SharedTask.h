@@ -13,15 +13,15 @@ class SharedTask : public Task
 
 public:
     /// Refers to the running work; shared by all tasks that wait for it.
-    struct Place
+    struct SharedWork
     {
-        QWeakPointer<Task> work;
+        QWeakPointer<Task> task;
         int waiting = 0; ///< number of tasks; 0 while the work is being aborted
     };
 
-    /// `make` creates the work if none is running. If it returns null, this task ends as aborted. `place` has to exist
-    /// until this task has ended.
-    SharedTask(Place& place, std::function<Task::Ptr()> make);
+    /// `make` creates the work if none is running. If it returns null, this task ends as aborted. `sharedWork` has to
+    /// exist until this task has ended.
+    SharedTask(SharedWork& sharedWork, std::function<Task::Ptr()> make);
     ~SharedTask() override;
 
     /// Returns true before the start, when the work is not known yet.
@@ -37,7 +37,7 @@ protected:
 private:
     void leave();
 
-    Place& m_place;
+    SharedWork& m_sharedWork;
     const std::function<Task::Ptr()> m_make;
     QSharedPointer<Task> m_work;
 };

@@ -62,7 +62,7 @@ public:
     virtual QStringList warnings() const { return m_warnings; }
     virtual bool canAbort() const { return m_canAbort; }
     /// Whether the task is only waiting for the disk.
-    virtual bool isSettling() const { return false; }
+    virtual bool isSyncingToDisk() const { return false; }
     virtual TaskStepProgressList getStepProgress() const { return {}; }
 
     /// The name of the task for log lines.
@@ -71,7 +71,7 @@ public:
     void logWarning(const QString& line);
 
     /// Called when the last `shared_qobject_ptr` to the task is gone. Subclasses stop working and emit nothing more.
-    virtual void abandon() {}
+    virtual void stopSilently() {}
 
     /// Mirrors the other task's status, details, progress and steps, but not its end.
     void propagateFromOther(Task* other);
@@ -82,7 +82,7 @@ public:
 signals:
     void started();
     void progress(qint64 current, qint64 total);
-    void settling();
+    void diskSyncStarted();
     void finished();
     void succeeded();
     void aborted();

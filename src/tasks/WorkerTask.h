@@ -36,7 +36,7 @@ using ReportProgress = std::function<void(const QString& status, qint64 current,
 ///
 /// An aborted task ends at once and drops the result; a function that has not started never runs. A function that
 /// creates files takes an `IsAborted`, and removes the files when that returns true. The task then ends only after the
-/// function, and succeeds when that had finished its work before it noticed.
+/// function, and succeeds if the function finished without noticing the abort.
 template <typename Result>
 class WorkerTask : public Task
 {
@@ -45,7 +45,7 @@ public:
     /// pool must outlive the task.
     template <typename Function>
     explicit WorkerTask(Function work, QThreadPool* threads = QThreadPool::globalInstance(), bool debug = false)
-        : Task(debug), m_threads(threads), m_isWaitedFor(!std::is_invocable_v<Function>)
+        : Task(debug), m_threads(threads), m_waitsOnAbort(!std::is_invocable_v<Function>)
     {
         if constexpr (std::is_invocable_v<Function>)
             m_work = [work = std::move(work)](const IsAborted&, const ReportProgress&) { return work(); };
@@ -55,9 +55,9 @@ public:
             m_work = std::move(work);
     }
 
-    ~WorkerTask() override { WorkerTask::abandon(); }
+    ~WorkerTask() override { WorkerTask::stopSilently(); }
 
-    void abandon() override
+    void stopSilently() override
     {
         cancel();
         if (isRunning())
@@ -74,7 +74,7 @@ public:
         if (!isRunning())
             return false;
         cancel();
-        if (!m_isWaitedFor || !m_isAtWork) // a slot of `started` may abort before the function starts
+        if (!m_waitsOnAbort || !m_isAtWork) // a slot of `started` may abort before the function starts
             emitAborted();
         return true;
     }
@@ -92,7 +92,7 @@ protected:
         m_isAtWork = true;
         const auto promise = std::make_shared<QPromise<void>>();
         auto* watcher = new QFutureWatcher<void>(this);
-        if (m_isWaitedFor) { // functions without parameters cannot report progress
+        if (m_waitsOnAbort) { // functions without parameters cannot report progress
             auto* timer = new QTimer(watcher);
             const auto tick = [this, run, timer] { isRunning() ? showReports(*run) : timer->stop(); };
             connect(timer, &QTimer::timeout, this, tick);
@@ -161,7 +161,7 @@ private:
     }
 
     QThreadPool* const m_threads;
-    const bool m_isWaitedFor;
+    const bool m_waitsOnAbort;
     std::function<Result(const IsAborted&, const ReportProgress&)> m_work;
     std::shared_ptr<Run> m_run; ///< the latest one, shared with the function's thread
     bool m_isAtWork = false;

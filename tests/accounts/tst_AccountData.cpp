@@ -193,7 +193,7 @@ private slots:
 
         AccountData account = loaded(saved);
         QCOMPARE(account.saveState(), saved);
-        QCOMPARE(m_store->m_calls, 0); // for a start, and a change that does not concern tokens
+        QCOMPARE(m_store->m_calls, 0); // not needed to load an account, or to save unchanged tokens
 
         QCOMPARE(account.accessToken(), "game-secret");
         m_store->m_calls = 0;
@@ -279,7 +279,7 @@ private slots:
 
         account = loaded(withProfile);
         QCOMPARE(account.accessToken(), "game-secret");
-        account.leaveSecrets();
+        account.markSecretsForRemoval();
         QCOMPARE(account.takeOldSecretsIds(), QStringList(playerId));
         QVERIFY(AccountSecrets::remove(playerId));
         QVERIFY(m_store->m_items.isEmpty());

@@ -62,12 +62,12 @@ private slots:
         QCOMPARE(pageItem("code_challenge_method"), "S256");
 
         const QByteArray code = "M.C5!*$-a/b+c%d&e=f g%2B-secret";
-        m_services->takeOAuthReply(redirect("code=1", "old")); // from a page of an earlier sign-in
+        m_services->handleOAuthReply(redirect("code=1", "old")); // from a page of an earlier sign-in
         const auto answer = redirect("code=" + code.toPercentEncoding());
-        QVERIFY(m_services->takeOAuthReply(answer));
+        QVERIFY(m_services->handleOAuthReply(answer));
         m_server->on("/other", Answer::never());
         const auto* const other = m_services->m_network.get(QNetworkRequest(m_server->url("/other")));
-        QVERIFY(m_services->takeOAuthReply(answer)); // the browser has reloaded the page
+        QVERIFY(m_services->handleOAuthReply(answer)); // the browser has reloaded the page
         QVERIFY(m_ends->wait());
         QVERIFY(other->isRunning());
         compareEnd(AccountTaskState::Working, "Got MSA token");
@@ -115,7 +115,7 @@ private slots:
             if (program == mountedProgram)
                 QVERIFY(browse(answer).contains("The sign-in has failed."));
             else
-                m_services->takeOAuthReply(answer);
+                m_services->handleOAuthReply(answer);
         };
 
         bring(redirect(query, "guessed"));
@@ -176,7 +176,7 @@ private slots:
         QCOMPARE(m_account.msaToken.refreshToken, "old-secret");
 
         startInBrowser();
-        m_services->takeOAuthReply(redirect("code=1"));
+        m_services->handleOAuthReply(redirect("code=1"));
         QVERIFY(m_ends->wait());
         compareEnd(AccountTaskState::SessionExpired,
                    description.isEmpty() ? "Microsoft user authentication failed." : description);
@@ -199,15 +199,15 @@ private slots:
     {
         m_server->on(tokenPath, Answer::never());
         startInBrowser();
-        m_services->takeOAuthReply(redirect("code=1"));
+        m_services->handleOAuthReply(redirect("code=1"));
         QTRY_COMPARE(m_server->hits(tokenPath), 1);
         m_step->abort();
         QTRY_VERIFY(m_services->m_network.findChildren<QNetworkReply*>().isEmpty());
 
         startInBrowser();
         m_step->abort();
-        m_services->takeOAuthReply(redirect("code=1"));
-        m_services->takeOAuthReply(redirect("error=late"));
+        m_services->handleOAuthReply(redirect("code=1"));
+        m_services->handleOAuthReply(redirect("error=late"));
         QVERIFY(m_services->m_network.findChildren<QNetworkReply*>().isEmpty());
         QVERIFY(m_ends->isEmpty());
     }

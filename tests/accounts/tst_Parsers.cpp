@@ -230,12 +230,12 @@ private slots:
         const auto reply = toText(
             {{"access_token", "secret"}, {"list", QJsonArray{QJsonObject{{"Token", "secret"}, {"user", "Steve"}}}}});
         LogCapture log;
-        dumpReply(reply);
+        logReply(reply);
         QVERIFY(log.lines().isEmpty());
 
         QLoggingCategory::setFilterRules("launcher.auth.credentials.debug=true");
-        dumpReply(reply);
-        dumpReply("token=secret");
+        logReply(reply);
+        logReply("token=secret");
         QLoggingCategory::setFilterRules({});
         QCOMPARE(
             log.texts(QtDebugMsg),

@@ -2,7 +2,7 @@
 // Plays another copy of the launcher for the tests of `LocalPeer`, in a process of its own, as
 // `LocalPeer::sendMessage` blocks. Two tests also kill this process, or run it as another user.
 //   peer <data folder> <version> send <message>...   sends the messages, like a later copy of the launcher
-//   peer <data folder> <version> answer <text> [id]  prints each message and answers the text, as the user with this id
+//   peer <data folder> <version> answer <text> [id]  prints each message and answers <text>, as the user with this id
 #include "app/LocalPeer.h"
 
 #include <QCoreApplication>

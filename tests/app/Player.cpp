@@ -30,9 +30,9 @@ QList<T*> seenIn(const QWidget* where)
 
 Player::Player(QList<Step> story) : m_steps(std::move(story))
 {
-    connect(&m_timer, &QTimer::timeout, this, &Player::goOn);
+    connect(&m_timer, &QTimer::timeout, this, &Player::advance);
     m_timer.start(50);
-    m_patience.start();
+    m_timeSinceProgress.start();
     QDesktopServices::setUrlHandler("http", this, "browse");
 }
 
@@ -56,7 +56,7 @@ void Player::browse(const QUrl& page)
     });
 }
 
-void Player::goOn()
+void Player::advance()
 {
     if (m_steps.isEmpty())
         return;
@@ -64,8 +64,8 @@ void Player::goOn()
     if (step.isDone()) {
         qInfo("The player %s.", step.what);
         m_steps.removeFirst();
-        m_patience.start();
-    } else if (m_patience.hasExpired(30000)) {
+        m_timeSinceProgress.start();
+    } else if (m_timeSinceProgress.hasExpired(30000)) {
         for (const QWidget* widget : QApplication::topLevelWidgets()) {
             if (widget->isVisible())
                 qInfo() << "Open:" << widget << widget->windowTitle() << widget->property("text").toString();

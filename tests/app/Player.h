@@ -72,7 +72,7 @@ private:
         QModelIndex index;
     };
 
-    void goOn();
+    void advance();
     /// Finds a window by its class or title, or a part of a window, such as a page.
     static QWidget* window(const char* className);
     static bool trigger(const char* action, const char* windowClass = "MainWindow");
@@ -117,5 +117,5 @@ private:
     QNetworkAccessManager m_browser;
     QList<Step> m_steps;
     QTimer m_timer;
-    QElapsedTimer m_patience;
+    QElapsedTimer m_timeSinceProgress;
 };

@@ -265,7 +265,7 @@ private slots:
     {
         const auto peer = makePeer();
         QVERIFY(!peer->isClient());
-        peer->stopAnswering();
+        peer->stopAcceptingMessages();
         QLocalSocket socket;
         socket.connectToServer(address());
         socket.write(frame(2, "{}"));

@@ -122,7 +122,7 @@ QWidget* progress(ScreenServices&)
     task->setParent(dialog);
     task->start();
     dialog->setSkipButton(true, "Abort");
-    dialog->openWithTask(task);
+    dialog->openForRunningTask(task);
     for (int step = 0; step < 50; ++step) {
         TaskStepProgress progress;
         progress.uid = QUuid::createUuid();

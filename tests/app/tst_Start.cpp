@@ -316,7 +316,7 @@ private slots:
         download.m_onAbort = [](ScriptedTask& task) { // aborts with a delay
             return QMetaObject::invokeMethod(&task, &ScriptedTask::emitAborted, Qt::QueuedConnection);
         };
-        QTimer::singleShot(0, this, [&] { LauncherWindows::instance()->askForSettings(nullptr, "apis", "metaURL"); });
+        QTimer::singleShot(0, this, [&] { LauncherWindows::instance()->execSettings(nullptr, "apis", "metaURL"); });
         QTimer::singleShot(0, this, [&] {
             const QWidget* const settings = openWindow<PageDialog>();
             settings->findChild<QLineEdit*>("metaURL")->setText("https://");
@@ -497,7 +497,7 @@ private slots:
         window->close();
         QTRY_COMPARE(log("First")->rowCount(), 0);
         QCOMPARE(log("Second")->rowCount(), 3);
-        QVERIFY(QFileInfo::exists(find("First")->gameRoot() + '/' + log("First")->movedTo()));
+        QVERIFY(QFileInfo::exists(find("First")->gameRoot() + '/' + log("First")->savedFile()));
     }
 
     void tellsThatANewFolderCannotBeMade()
@@ -673,7 +673,7 @@ private slots:
         QTest::addColumn<QString>("marker");
         QTest::addColumn<QString>("title");
         QTest::addColumn<QMessageBox::StandardButton>("answer");
-        QTest::addColumn<bool>("goesOn");
+        QTest::addColumn<bool>("continues");
 
         QTest::newRow("locked") << "lock"
                                 << "Update In Progress" << QMessageBox::Abort << false;
@@ -691,7 +691,7 @@ private slots:
         QFETCH(QString, marker);
         QFETCH(QString, title);
         QFETCH(QMessageBox::StandardButton, answer);
-        QFETCH(bool, goesOn);
+        QFETCH(bool, continues);
 
         const QString file = ".korvel_launcher_update." + marker;
         FS::write(file, "TIMESTAMP=2026-12-30T08:00:00Z\nnothing\nFrom=1.0\nto=1.1\nto=1.2\ntarget=/opt/a=b\n");
@@ -701,9 +701,9 @@ private slots:
             QVERIFY(answers.answerer->texts().first().contains("Timestamp: 2026-12-30T08:00:00Z\n"
                                                                "Updating from version 1.0 to 1.2\n"
                                                                "Target install path: /opt/a=b\nData Path: \n"));
-        QCOMPARE(QFileInfo::exists(file), !goesOn);
-        QCOMPARE(m_app->status(), goesOn ? Application::Initialized : Application::StartingUp);
-        if (!goesOn) {
+        QCOMPARE(QFileInfo::exists(file), !continues);
+        QCOMPARE(m_app->status(), continues ? Application::Initialized : Application::StartingUp);
+        if (!continues) {
             QVERIFY(m_app->shouldExitNow());
             QCOMPARE(QApplication::exec(), 1);
         }

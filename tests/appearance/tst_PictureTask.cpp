@@ -13,7 +13,7 @@
 
 namespace {
 
-/// A small file with a large picture that has to be gone through ten thousand times.
+/// A small file with a large picture, which takes ten thousand passes to decode.
 QByteArray slowJpeg()
 {
     QImage picture(8000, 8000, QImage::Format_Grayscale8);

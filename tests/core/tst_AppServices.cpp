@@ -30,7 +30,7 @@ private slots:
         QFETCH(QVariantMap, answer);
         TestServices services;
         const QSignalSpy answers(&services, &AppServices::oauthReplyRecieved);
-        QCOMPARE(services.takeOAuthReply(QUrl(link)), !answer.isEmpty());
+        QCOMPARE(services.handleOAuthReply(QUrl(link)), !answer.isEmpty());
         QCOMPARE(answers.value(0).value(0).toMap(), answer);
     }
 

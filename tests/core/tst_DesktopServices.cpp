@@ -108,7 +108,7 @@ private slots:
         QFETCH(const QString, mount);
         qputenv("APPDIR", mount.toUtf8());
         qputenv("APPIMAGE", "/home/a/Launcher.AppImage");
-        const QString path = DesktopServices::lastingPath(program);
+        const QString path = DesktopServices::persistentPath(program);
         qunsetenv("APPDIR");
         qunsetenv("APPIMAGE");
         QTEST(path, "lasting");

@@ -44,7 +44,7 @@ private slots:
         QDir().mkdir("folder");
         QCOMPARE(messageOf([] { FS::read("missing"); }),
                  "Unable to open missing for reading: No such file or directory");
-        QVERIFY(QFile::resize("file", FS::largestRead + 1));
+        QVERIFY(QFile::resize("file", FS::maxReadSize + 1));
         QCOMPARE(messageOf([] { FS::read("file"); }), "file is too large");
         QCOMPARE(messageOf([] { FS::write("file/below", "x"); }),
                  "Unable to create folder file (" + m_data->path("file") + ")");

@@ -57,7 +57,7 @@ private slots:
             {"b/here", m_from + "/a"}};
         for (const auto& [name, target] : links)
             std::filesystem::create_symlink(target.toStdString(), (m_from + '/' + name).toStdString());
-        FS::removeStrayLinks(m_from);
+        FS::removeLinksToOutside(m_from);
         QCOMPARE(listingOf(m_from),
                  QStringList({"a/", "a/file", "a/near -> file", "b/", "b/far -> ../a/file", "b/folder -> ../a",
                               "b/gone -> nothing", "b/round -> ../../from/a/file"}));
@@ -228,7 +228,7 @@ private slots:
     {
         for (const QString& name :
              {QString("..") + QString::fromUcs4(U"\U0010FF2F") + "a", "a" + QString(QChar(0xDBFF))})
-            QVERIFY(!FS::nativePath(name).has_parent_path());
+            QVERIFY(!FS::toFilesystemPath(name).has_parent_path());
     }
 
     void entersLinkedFoldersOnRequest()
@@ -241,12 +241,12 @@ private slots:
         const Filter a = Filters::equals("linked/mods/a");
 
         FS::copy copy(m_from, m_to);
-        copy.setLinkedFolders(FS::LinkedFolders::Enter).setFilter(a);
+        copy.setLinkedFolderHandling(FS::LinkedFolders::Enter).setFilter(a);
         QVERIFY(copy());
         QCOMPARE(listingOf(m_to), expected);
 
         FS::create_link link(m_from, m_folder->filePath("links"));
-        link.setLinkedFolders(FS::LinkedFolders::Enter).setFilter(a).setUseHardLinks(true);
+        link.setLinkedFolderHandling(FS::LinkedFolders::Enter).setFilter(a).setUseHardLinks(true);
         QVERIFY(link());
         QCOMPARE(listingOf(m_folder->filePath("links")), expected);
     }

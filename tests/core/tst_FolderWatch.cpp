@@ -62,7 +62,7 @@ private slots:
         m_data = std::make_unique<TemporaryData>();
         QDir().mkpath("game/mods");
     }
-    void cleanup() { m_data.reset(); } // first, as each object restores the previous working directory
+    void cleanup() { m_data.reset(); } // before the next `init`, as this restores the working directory
 
     void tellsWhatHappensToTheFolders_data()
     {
@@ -161,12 +161,12 @@ private slots:
         watch.start({"game/mods"});
         QSignalSpy changes(&watch, &FolderWatch::changed);
         for (int i = 0; i < 2; ++i)
-            watch.watchInside({m_data->path("game/mods/pack")});
+            watch.watchSubfolders({m_data->path("game/mods/pack")});
         QVERIFY(changes.wait()); // the folder may have changed since it was found
         write("game/mods/pack/pack.mcmeta");
         QVERIFY(changes.wait());
         write("game/mods/pack/assets/picture");
-        watch.watchInside({});
+        watch.watchSubfolders({});
         write("game/mods/pack/pack.mcmeta");
         QVERIFY(!changes.wait(150));
     }
@@ -196,7 +196,7 @@ private slots:
         }
         freeWatches = 0;
         QSignalSpy changes(&watch, &FolderWatch::changed);
-        watch.watchInside({m_data->path("game/mods/pack")});
+        watch.watchSubfolders({m_data->path("game/mods/pack")});
         QVERIFY(changes.wait());
         for (const QString file : {"game/mods/a.jar", "game/mods/pack/pack.mcmeta"}) {
             write(file);

@@ -175,7 +175,7 @@ private slots:
         };
         QCOMPARE(isRead(Formats::Png), isPng);
         QCOMPARE(isRead(Formats::Pixels), isPixels);
-        QCOMPARE(isRead(Formats::AlsoDrawings), isShown);
+        QCOMPARE(isRead(Formats::WithSvg), isShown);
     }
 };
 

@@ -177,7 +177,7 @@ Name=x
     void readsAPastedLog()
     {
         const QString path = m_folder.filePath("log.cfg");
-        const QByteArray log(FS::largestRead, 'x');
+        const QByteArray log(FS::maxReadSize, 'x');
         FS::write(path, "[General]\nConfigVersion=1.3\nnotes=" + log);
         INIFile file;
         QVERIFY(file.loadFile(path));

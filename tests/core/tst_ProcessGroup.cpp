@@ -24,7 +24,7 @@ void tst_ProcessGroup::endsWithAKilledLauncher()
     const pid_t launcher = ::fork();
     if (launcher == 0) {
         ProcessGroup process;
-        process.endWithLauncher();
+        process.endChildWithLauncher();
         process.start("sleep", {"30"}); // inherits the pipe and keeps it open
         process.waitForStarted();
         ::raise(SIGKILL);

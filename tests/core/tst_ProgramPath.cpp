@@ -36,34 +36,34 @@ private slots:
 
     void makesTheFolderAndReplacesWhatIsThere()
     {
-        QVERIFY(linkIntoProgramPath(m_program, m_link));
+        QVERIFY(createProgramLinkAt(m_program, m_link));
         QCOMPARE(QFile::symLinkTarget(m_link), m_program);
 
         makeFiles(m_data->path(), {"newer"});
-        QVERIFY(linkIntoProgramPath(m_data->path("newer"), m_link));
+        QVERIFY(createProgramLinkAt(m_data->path("newer"), m_link));
         QCOMPARE(listingOf(m_data->path("local/bin")), QStringList("launcher -> " + m_data->path("newer")));
     }
 
     void leavesAProgramThatIsInstalledThere()
     {
         makeFiles(m_data->path("local/bin"), {"launcher"});
-        QVERIFY(linkIntoProgramPath(m_link, m_link));
+        QVERIFY(createProgramLinkAt(m_link, m_link));
         QCOMPARE(contentOf(m_link), "launcher");
     }
 
     void refusesAProgramThatWillBeGone()
     {
-        QVERIFY(!linkIntoProgramPath("/tmp/.mount_x/launcher", m_link));
+        QVERIFY(!createProgramLinkAt("/tmp/.mount_x/launcher", m_link));
         QVERIFY(!QFileInfo::exists("local"));
     }
 
     void asksForMoreRightsWhereItHasNone()
     {
         makeFiles(m_data->path(), {"local"}); // a file, so that no folder can be made there
-        QVERIFY(!linkIntoProgramPath(m_program, m_link));
+        QVERIFY(!createProgramLinkAt(m_program, m_link));
 
         installPkexec("rm local\nexec \"$@\"");
-        QVERIFY(linkIntoProgramPath(m_program, m_link));
+        QVERIFY(createProgramLinkAt(m_program, m_link));
         QCOMPARE(QFile::symLinkTarget(m_link), m_program);
     }
 };

@@ -105,9 +105,9 @@ private slots:
     {
         makeFiles(at("old\\name"), {"icon"});
         const QString path = FS::createDesktopEntry(at("Fish"), "target", {}, "Fish", at("old\\name/icon"));
-        FS::moveShortcutIcon(path, at("old"), at("other"));
+        FS::updateShortcutIconPath(path, at("old"), at("other"));
         QVERIFY(contentOf(path).contains("\nIcon=" + at("old\\\\name/icon\n")));
-        FS::moveShortcutIcon(path, at("old\\name"), at("new"));
+        FS::updateShortcutIconPath(path, at("old\\name"), at("new"));
         QVERIFY(contentOf(path).contains("\nIcon=" + at("new/icon\n")));
         QVERIFY(QFileInfo(path).isExecutable());
     }

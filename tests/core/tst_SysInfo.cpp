@@ -55,8 +55,8 @@ private slots:
         const quint64 available = HardwareInfo::availableRamMiB();
         QVERIFY(total > 256);
         QVERIFY(available > 0 && available <= total);
-        QCOMPARE(HardwareInfo::kernelValue("processor"), "0");
-        QVERIFY(!HardwareInfo::kernelValue("Mem"));
+        QCOMPARE(HardwareInfo::procInfoValue("processor"), "0");
+        QVERIFY(!HardwareInfo::procInfoValue("Mem"));
     }
 
     void memoryPressure()
@@ -120,7 +120,7 @@ private slots:
     {
         QTest::ignoreMessage(QtWarningMsg, "Command 'sleep 100' did not end in time");
         int status = 0;
-        HardwareInfo::readCommandLines("sleep 100", status, std::chrono::milliseconds(10));
+        HardwareInfo::readCommandOutput("sleep 100", status, std::chrono::milliseconds(10));
         QCOMPARE(status, -1);
     }
 };

@@ -76,7 +76,7 @@ private slots:
         added.addTo(next());
         QCOMPARE(contentsOf(next()), "First 1; net.minecraft 2; net.minecraftforge 2; a (jar mod); mine (jar mod) off; "
                                      "b (jar mod) off; new (jar mod); a (jar mod); agent (agent)");
-        QCOMPARE(added.leftOut(), QStringList());
+        QCOMPARE(added.skippedComponents(), QStringList());
 
         // All files are in the staging folder. From the old instance, only files that the pack had brought are removed.
         for (const QString& file : added.obsoleteFiles())
@@ -158,7 +158,7 @@ private slots:
             m_game->services().metadataIndex()->get(package)->waitToLoad();
         components.addTo(this->next());
         QTEST(contentsOf(this->next()), "result");
-        QCOMPARE(components.leftOut().size(), fits ? 0 : 1);
+        QCOMPARE(components.skippedComponents().size(), fits ? 0 : 1);
         QCOMPARE(components.obsoleteFiles(), fits || file.isEmpty() ? QStringList() : QStringList(path));
         if (!file.isEmpty())
             QCOMPARE(contentOf("staging/patches/" + uid + (fits ? ".json" : ".json.old")), contentOf(path));

@@ -205,7 +205,7 @@ private:
     void load(Component& component)
     {
         m_game->services().metadataIndex()->getLoadedVersion(component.getID(), component.data().version);
-        QVERIFY(component.useVersionInMemory());
+        QVERIFY(component.useVersionIfLoaded());
         component.updateCachedData();
     }
 

@@ -149,7 +149,7 @@ private slots:
         add("a", "1");
         QCOMPARE(m_game->resolve(Net::Mode::Online), "");
 
-        const QScopedValueRollback patience(Meta::BaseEntityLoadTask::s_patience, std::chrono::milliseconds(50));
+        const QScopedValueRollback timeout(Meta::BaseEntityLoadTask::s_timeout, std::chrono::milliseconds(50));
         if (isSilent)
             m_server->on("/meta/index.json", Answer::never());
         else

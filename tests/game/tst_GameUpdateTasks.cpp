@@ -247,7 +247,7 @@ private slots:
         // Without the service, the index of the other version is used.
         FS::write("assets/indexes/1.json", "{}");
         m_server->on("/index", Answer::never());
-        AssetUpdateTask::s_patience = std::chrono::milliseconds(50);
+        AssetUpdateTask::s_timeout = std::chrono::milliseconds(50);
         runToEnd(assets);
         QVERIFY2(assets.wasSuccessful(), qPrintable(assets.failReason()));
         QCOMPARE(FS::read("assets/indexes/1.json"), "{}");

@@ -223,7 +223,7 @@ private slots:
         QCOMPARE(own("JavaPath"), m_game->path(java));
     }
 
-    /// Like the installer of a pack. The launch continues with the version for which it has chosen Java.
+    /// The command changes the game's version, as pack installers do. Only the next launch uses the new version.
     void followsACommandThatChangesTheGame()
     {
         MetadataTree tree;
@@ -384,7 +384,7 @@ private slots:
                  qPrintable(fault));
         QCOMPARE(log(), "10 The launch failed: " + fault);
 
-        // Then the launch accepts any Java.
+        // With this setting, the launch accepts any Java.
         m_game->set("IgnoreJavaCompatibility", true);
         QCOMPARE(run<AutoInstallJava>(mode), "");
         QCOMPARE(own("AutomaticJava"), "false");

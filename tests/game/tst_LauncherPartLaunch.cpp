@@ -97,7 +97,7 @@ private slots:
         for (const QString& jar : jars)
             classPath.append(m_game->services().getJarPath(jar));
         classPath += instance.getClassPath();
-        QStringList arguments = Platform::gameJavaArguments(instance.javaArguments());
+        QStringList arguments = Platform::filterJavaArguments(instance.javaArguments());
         arguments << "-Djava.library.path=" + instance.getNativePath() << "-cp" << classPath.join(':')
                   << "org.vidaveridaduze.EntryPoint";
         QCOMPARE(noted("arguments"), arguments);
@@ -186,12 +186,12 @@ private slots:
     void leavesTheGameRunningWhenTheLauncherEnds()
     {
         addGame();
-        writeRecordingJava("until [ -e $0.goOn ]; do sleep 0.01; done\n"
+        writeRecordingJava("until [ -e $0.continue ]; do sleep 0.01; done\n"
                            ">$0.survived");
         prepare([this] { m_launch->proceed(); })->start();
         QTRY_VERIFY(QFile::exists("java.input") && noted("input").last() == "launch");
         m_launch.reset();
-        FS::write("java.goOn", {});
+        FS::write("java.continue", {});
         QTRY_VERIFY(QFile::exists("java.survived"));
     }
 

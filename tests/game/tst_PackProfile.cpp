@@ -72,7 +72,7 @@ private slots:
         const QString badFormat = "Couldn't parse %1 : bad file format";
         QTest::newRow("missing") << QByteArray() << "Components file %1 doesn't exist. This should never happen.";
         QTest::newRow("no JSON") << QByteArray("{") << "Couldn't parse %1 as json: unterminated object";
-        QTest::newRow("too large") << QByteArray(FS::largestRead + 1, ' ') << badFormat;
+        QTest::newRow("too large") << QByteArray(FS::maxReadSize + 1, ' ') << badFormat;
         QTest::newRow("no version") << json("{'components':[]}") << badFormat;
         QTest::newRow("version 2") << json("{'formatVersion':2,'components':[]}") << badFormat;
         QTest::newRow("version 1.5") << json("{'formatVersion':1.5,'components':[]}") << badFormat;
@@ -162,7 +162,7 @@ private slots:
         QVERIFY(storedText().contains("cachedName"));
     }
 
-    /// Unless the copy shares the whole game folder.
+    /// The exception is a copy that shares the whole game folder.
     void aCopyWithLinksLeavesTheListOfItsOriginal()
     {
         for (const bool sharesGame : {false, true}) {

@@ -92,7 +92,7 @@ private slots:
         QSignalSpy changes(instance.get(), &BaseInstance::launchTaskChanged);
         instance->setLaunchTask(LaunchTask::create(instance.get()));
         QCOMPARE(changes.size(), 1);
-        QVERIFY(first && first != instance->getLaunchTask()); // deleted later, as its signals may lead here
+        QVERIFY(first && first != instance->getLaunchTask()); // deleted later, as its signals may cause this call
         QTRY_VERIFY(!first);
     }
 

@@ -58,7 +58,7 @@ void tst_InstanceCommands::tellsWhatAnInstanceRuns()
         return file;
     };
     INIFile file = read(settings);
-    InstanceCommands::removeUnused(file);
+    InstanceCommands::removeDisabled(file);
     QCOMPARE(InstanceCommands::of(file), commands);
     InstanceCommands::remove(file);
     QCOMPARE(InstanceCommands::of(file), QList<InstanceCommand>());

@@ -136,17 +136,17 @@ private slots:
         QVERIFY(QFile::resize("cut.zip", 120));
         QCOMPARE(import("cut.zip")->failReason(),
                  "Failed to extract modpack\nFailed to enumerate files in archive\nTruncated ZIP file header");
-        writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(INIFile::largestFile + 1, '\n')}});
+        writeArchive("small.tar.gz", {{"instance.cfg", QByteArray(INIFile::maxFileSize + 1, '\n')}});
         QCOMPARE(import("small.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
     }
 
     void acceptsLongSettingsOnlyAsNotes()
     {
-        const QByteArray line(FS::largestRead / 2 + 1, 'x');
+        const QByteArray line(FS::maxReadSize / 2 + 1, 'x');
         writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\nnotes=" + line + "\\n" + line}});
         QVERIFY(import("pack.tar.gz")->wasSuccessful());
         QCOMPARE(m_folders->open("staging")->notes().size(), 2 * line.size() + 1);
-        const QByteArray emptyLines = QByteArray("\\n").repeated(FS::largestRead / 4 + 1);
+        const QByteArray emptyLines = QByteArray("\\n").repeated(FS::maxReadSize / 4 + 1);
         for (const QByteArray& text : {"notes=" + line + line, "notes=" + emptyLines, "JvmArgs=" + line + line}) {
             writeArchive("pack.tar.gz", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + text}});
             QCOMPARE(import("pack.tar.gz")->failReason(), "Archive does not contain a recognized modpack type.");
@@ -232,7 +232,7 @@ private slots:
         writeArchive("pack.zip", {{"instance.cfg", "[General]\nConfigVersion=1.3\n" + settings}});
         const auto task = makeTask("pack.zip");
         if (isOfficial)
-            task->trustCommands();
+            task->setCommandsTrusted();
         run(*task);
         QVERIFY(task->wasSuccessful());
         QTEST(shown, "shown");

@@ -257,7 +257,7 @@ private slots:
         QCOMPARE(list.at(0)->name(), "From elsewhere");
     }
 
-    /// Such as a large instance that is still being copied.
+    /// A large instance may still be copied when the list finds its folder.
     void findsAnInstanceWhoseSettingsComeLast()
     {
         QDir().mkdir(m_folders->path("large"));

@@ -40,7 +40,7 @@ private slots:
         QFETCH(QString, version);
         QFETCH(QString, next);
         QFETCH(QString, updated);
-        QCOMPARE(InstanceName::holdsVersion(name, version), !updated.isEmpty());
+        QCOMPARE(InstanceName::containsVersion(name, version), !updated.isEmpty());
         QCOMPARE(InstanceName::withNextVersion(name, version, next), updated.isEmpty() ? name : updated);
         QCOMPARE(InstanceName::withNextVersion(name, version, ""), name);
     }

@@ -75,7 +75,7 @@ private slots:
                 Killed, InstanceUpdate::place(
                             m_staging, m_root, absolutePaths(obsolete), [] { return false; }, killedAfter(last)));
             QVERIFY(listingOf(m_root) != before);
-            QVERIFY(InstanceUpdate::settle(m_staging));
+            QVERIFY(InstanceUpdate::cleanUpOrRestore(m_staging));
             QStringList restored = listingOf(m_root);
             restored.removeAll("added/"); // empty folders may remain
             QCOMPARE(restored, before);
@@ -86,7 +86,7 @@ private slots:
         QVERIFY(place(obsolete).isDone);
         QVERIFY(!InstanceUpdate::finish(m_staging, m_root)); // the new settings are missing
         QCOMPARE(contentOf(m_root + "/instance.cfg"), "old");
-        QVERIFY(InstanceUpdate::settle(m_staging));
+        QVERIFY(InstanceUpdate::cleanUpOrRestore(m_staging));
         makeFiles(m_staging, {"instance.cfg"});
         const auto abort = [] { return true; };
         QVERIFY(!InstanceUpdate::place(m_staging, m_root, absolutePaths(obsolete), abort, [](auto...) {}).isDone);
@@ -96,7 +96,7 @@ private slots:
         QVERIFY(place(obsolete).isDone);
         QCOMPARE(contentOf(m_root + "/instance.cfg"), "old"); // the launcher may still save settings there
         QVERIFY(InstanceUpdate::finish(m_staging, m_root));
-        QVERIFY(InstanceUpdate::settle(m_staging));
+        QVERIFY(InstanceUpdate::cleanUpOrRestore(m_staging));
         updated += "instance.cfg";
         updated.sort();
         QCOMPARE(listingOf(m_root), updated);
@@ -132,11 +132,12 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Killed,
                                  InstanceUpdate::place(m_staging, m_root, {}, [] { return false; }, killedAfter(2)));
         QVERIFY(isIn(m_root, ""));
-        QVERIFY(InstanceUpdate::settle(m_staging));
+        QVERIFY(InstanceUpdate::cleanUpOrRestore(m_staging));
         QCOMPARE(listingOf(m_root), before);
         QVERIFY(isIn("original", "original/"));
 
-        QVERIFY(place({}).isDone && InstanceUpdate::finish(m_staging, m_root) && InstanceUpdate::settle(m_staging));
+        QVERIFY(place({}).isDone && InstanceUpdate::finish(m_staging, m_root) &&
+                InstanceUpdate::cleanUpOrRestore(m_staging));
         QVERIFY(isIn(m_root, ""));
         QVERIFY(isIn("original", sharesFolders ? "" : "original/"));
         QCOMPARE(filesOf("original"), QStringList({"game/mod", "list"}));

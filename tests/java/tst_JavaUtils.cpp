@@ -126,7 +126,7 @@ private slots:
         QVERIFY(QDir().mkpath(runtimes + "b/bin/deeper/bin"));
         QVERIFY(QDir().mkpath(runtimes + "a/linux/bin.old"));
         QVERIFY(QDir().mkpath("outside/bin"));
-        // Links in a circle, and one out to the whole home folder.
+        // Two links that form a cycle, and one to the home folder around them.
         QVERIFY(QFile::link(data.path(runtimes + "c"), runtimes + "a/c"));
         QVERIFY(QDir().mkpath(runtimes + "c"));
         QVERIFY(QFile::link(data.path(runtimes + "a"), runtimes + "c/a"));

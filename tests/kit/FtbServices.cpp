@@ -129,7 +129,7 @@ QJsonArray PackServices::offerFtbFiles()
     return files;
 }
 
-/// The list of third-party packs has the last few, and a broken one. The first pack is also the private one.
+/// The third-party list has the last few packs, and a broken one. `legacyFtbCode` opens the first pack.
 void PackServices::offerLegacyFtb()
 {
     const QString& base = BuildConfig.legacyFTBBaseURL;

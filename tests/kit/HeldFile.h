@@ -7,7 +7,7 @@
 
 #include <fcntl.h>
 
-/// While this object exists, opening the file blocks, for some 45 seconds at most: then the system lets others in.
+/// Holds a lease on a file: opening it blocks while this object exists, or until the lease expires after 45 seconds.
 class HeldFile
 {
 public:

@@ -192,7 +192,7 @@ void HttpServer::reply(QTcpSocket* socket, const HttpRequest& request)
     if (answer.m_status == 0)
         return;
     socket->write(answer.toBytes(request));
-    socket->flush(); // a test that waits comes back to its event loop only every 10 ms
+    socket->flush(); // sent at once, as a waiting test only runs its event loop every 10 ms
     if (answer.m_close)
         socket->disconnectFromHost();
 }

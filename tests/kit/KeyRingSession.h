@@ -15,7 +15,7 @@ public:
         qputenv("XDG_RUNTIME_DIR", m_home.path().toUtf8());
         m_bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
         if (!m_bus.waitForReadyRead())
-            qFatal("no session bus"); // never go on with the key ring of the developer
+            qFatal("no session bus"); // never continue with the developer's key ring
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_bus.readLine().trimmed());
 
         QProcess keyring; // exits once its daemon is ready; the daemon ends with the bus

@@ -29,7 +29,7 @@ struct ListedPack
 /// The most popular first.
 QList<ListedPack> listedPacks();
 
-/// Turns an index into a number to sort by, for an order that is neither that of the list nor that of the names.
+/// Returns a sort key for the pack at an index. The packs are then neither in the order of the list nor sorted by name.
 inline int shuffled(qsizetype place)
 {
     return int(place * 5 % 12);

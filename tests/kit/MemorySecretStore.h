@@ -19,7 +19,7 @@ protected:
         m_prompts += m_unavailable;
         m_unavailable = m_unavailable && !m_playerAgrees;
         if (m_playerAnswers)
-            endUnlocking();
+            runUnlockCallbacks();
     }
 
     Reading load(const QString& key) override

@@ -24,7 +24,7 @@ public:
     /// `answer` must end the dialog, for example by `accept()`.
     void expectDialog(const QString& title, std::function<void(QDialog&)> answer);
 
-    /// Texts of the message boxes that came, in order.
+    /// Texts of the message boxes that have opened, in order.
     QStringList texts();
 
 protected:

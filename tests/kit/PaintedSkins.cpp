@@ -27,7 +27,7 @@ void paintBox(QPainter& painter, const UnfoldedBox& box, const QColor& color)
         painter.fillRect(part, color);
 }
 
-/// The lowest rows of a leg or an arm, and the side below.
+/// Paints the lowest rows of a leg or an arm, and its bottom side.
 void paintEnd(QPainter& painter, const UnfoldedBox& box, int rows, const QColor& color)
 {
     painter.fillRect(box.around(box.height - rows, rows), color);

@@ -60,8 +60,8 @@ public:
         return back;
     }
 
-    /// The player has to enter "ABCD1234" at `page`. The launcher may ask every `interval` seconds whether that is
-    /// done.
+    /// Offers the code "ABCD1234", which the player has to enter at `page`. The launcher may poll every `interval`
+    /// seconds.
     void offerCode(const QString& page, int interval = 1)
     {
         say(codePath, {{"device_code", "device-secret"},

@@ -7,7 +7,7 @@
 #include <archive.h>
 #include <archive_entry.h>
 
-/// An archive entry with raw bytes as its names, also such as no well-behaved tool would write.
+/// An archive entry whose names are raw bytes, so that tests can use names that ordinary tools do not write.
 struct ArchivedEntry
 {
     QByteArray name; ///< a folder when it ends in "/"

@@ -61,7 +61,7 @@ public:
     }
     void showLogWindow() override {}
     void ShowGlobalSettings(QWidget*, const QString& openPage) override { m_settingsPagesShown += openPage; }
-    void askForSettings(QWidget*, const QString& openPage, const QString& field) override
+    void execSettings(QWidget*, const QString& openPage, const QString& field) override
     {
         m_settingsPagesAsked += field.isEmpty() ? openPage : openPage + ' ' + field;
     }
@@ -84,7 +84,7 @@ public:
     int m_updateChecks = 0;
     bool m_updatesAreAllowed = true;
     QStringList m_settingsPagesShown;
-    QStringList m_settingsPagesAsked;                                ///< by `askForSettings`, with the field
+    QStringList m_settingsPagesAsked;                                ///< by `execSettings`, with the field
     QList<std::pair<BaseInstance*, QString>> m_instanceWindowsShown; ///< with the id of the opened page
     QList<BaseInstance*> m_killed;
     QMap<QString, std::shared_ptr<BaseProfilerFactory>> m_profilers;

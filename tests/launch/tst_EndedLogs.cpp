@@ -44,8 +44,8 @@ private slots:
         LogModel& second = endGame(ended, "second", 4);
         LogModel& third = endGame(ended, "third", 3);
         LogModel& last = endGame(ended, "last", 6);
-        QTRY_COMPARE(second.movedTo(), "logs/TarnwickLauncher.log");
-        QCOMPARE(first.movedTo(), second.movedTo());
+        QTRY_COMPARE(second.savedFile(), "logs/TarnwickLauncher.log");
+        QCOMPARE(first.savedFile(), second.savedFile());
         QCOMPARE(first.rowCount() + second.rowCount(), 0);
         QCOMPARE(FS::read("first/logs/TarnwickLauncher.log"), "line 1\nline 2\nline 3\n");
         QCOMPARE(third.rowCount() + last.rowCount(), 9);
@@ -65,7 +65,7 @@ private slots:
         window->setSourceModel(&shown);
         LogModel& unseen = endGame(ended, "unseen", 10);
         endGame(ended, "newest", 10);
-        QTRY_VERIFY(!unseen.movedTo().isEmpty());
+        QTRY_VERIFY(!unseen.savedFile().isEmpty());
         QCOMPARE(shown.rowCount(), 10);
         window.reset();
         ended.limit();
@@ -85,19 +85,19 @@ private slots:
 
         LogModel& other = endGame(ended, "other", 10);
         endGame(ended, "last", 1);
-        QTRY_VERIFY(!other.movedTo().isEmpty());
+        QTRY_VERIFY(!other.savedFile().isEmpty());
         QCOMPARE(log.rowCount(), 10);
     }
 
     void makesFilesThatPagesShow()
     {
         EndedLogs ended;
-        const QString longLine(LogModel::largestFile / 3, 'x');
+        const QString longLine(LogModel::maxFileSize / 3, 'x');
         endGame(ended, "game", 5, longLine);
         endGame(ended, "newest", 6);
         QTRY_COMPARE(filesOf("game/logs"),
                      QStringList({"TarnwickLauncher-2.log", "TarnwickLauncher-3.log", "TarnwickLauncher.log"}));
-        QVERIFY(QFileInfo("game/logs/TarnwickLauncher.log").size() <= LogModel::largestFile);
+        QVERIFY(QFileInfo("game/logs/TarnwickLauncher.log").size() <= LogModel::maxFileSize);
         QVERIFY(FS::read("game/logs/TarnwickLauncher-3.log").endsWith("x 5\n"));
 
         endGame(ended, "game", 10);

@@ -172,7 +172,7 @@ private slots:
         const auto target = std::make_shared<MinecraftTarget>();
         const auto step = addLookup(unaskable, target);
         m_launch->start();
-        step->useAnswer(error, "gone", records);
+        step->handleDnsResult(error, "gone", records);
         QVERIFY(m_launch->wasSuccessful());
         QTEST(target->address + ':' + QString::number(target->port), "target");
         QFETCH(QString, log);
@@ -190,7 +190,7 @@ private slots:
 
     void goesOnWhenNobodyAnswers()
     {
-        LookupServerAddress::s_patience = std::chrono::milliseconds(0);
+        LookupServerAddress::s_timeout = std::chrono::milliseconds(0);
         const auto target = std::make_shared<MinecraftTarget>();
         addLookup("nobody.invalid", target);
         runLaunch();

@@ -131,7 +131,7 @@ private slots:
         LogParser parser;
         feed(parser, start);
         feed(parser, "last words");
-        QCOMPARE(parser.takeHeldText(), start + "\nlast words");
+        QCOMPARE(parser.takeIncompleteText(), start + "\nlast words");
         QCOMPARE(feed(parser, message.arg("a") + end), QStringList(message.arg("a") + end));
     }
 

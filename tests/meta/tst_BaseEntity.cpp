@@ -41,8 +41,8 @@ public:
     QString m_text;
 };
 
-/// Starts `load`, possibly with another load of the same entity, and destroys the entity with `letGo`.
-using LastMoment = std::function<void(Task& load, Task& other, const std::function<void()>& letGo)>;
+/// Starts `load`, possibly with another load of the same entity, and calls `destroy` to delete the entity meanwhile.
+using LastMoment = std::function<void(Task& load, Task& other, const std::function<void()>& destroy)>;
 
 } // namespace
 
@@ -184,7 +184,7 @@ private slots:
         QFETCH(QByteArray, answer);
         QFETCH(QString, announced);
         m_server->on("/v1/note/1.json", Answer(httpStatus, answer));
-        const QScopedValueRollback patience(Meta::BaseEntityLoadTask::s_patience, std::chrono::milliseconds(50));
+        const QScopedValueRollback timeout(Meta::BaseEntityLoadTask::s_timeout, std::chrono::milliseconds(50));
 
         FS::write("meta/note/1.json", oldDocument);
         Note note;
@@ -231,28 +231,28 @@ private slots:
     void canGoBeforeItsLoads_data()
     {
         QTest::addColumn<LastMoment>("lastMoment");
-        QTest::newRow("before the start") << LastMoment([](Task& load, Task&, const auto& letGo) {
-            letGo();
+        QTest::newRow("before the start") << LastMoment([](Task& load, Task&, const auto& destroy) {
+            destroy();
             load.start();
         });
-        QTest::newRow("while the copy is read") << LastMoment([](Task& load, Task&, const auto& letGo) {
-            connect(&load, &Task::status, &load, letGo);
+        QTest::newRow("while the copy is read") << LastMoment([](Task& load, Task&, const auto& destroy) {
+            connect(&load, &Task::status, &load, destroy);
             load.start();
         });
-        QTest::newRow("during the download") << LastMoment([](Task& load, Task&, const auto& letGo) {
+        QTest::newRow("during the download") << LastMoment([](Task& load, Task&, const auto& destroy) {
             load.start();
-            letGo();
+            destroy();
             QVERIFY(load.isRunning()); // its end is announced after the destructor
         });
-        const auto withOther = [](Task& load, Task& other, const auto& letGo) {
-            connect(&other, &Task::finished, &other, letGo);
+        const auto withOther = [](Task& load, Task& other, const auto& destroy) {
+            connect(&other, &Task::finished, &other, destroy);
             other.start();
             load.start();
         };
         QTest::newRow("with the end of another load") << LastMoment(withOther);
-        QTest::newRow("with a failed download") << LastMoment([=, this](Task& load, Task& other, const auto& letGo) {
+        QTest::newRow("with a failed download") << LastMoment([=, this](Task& load, Task& other, const auto& destroy) {
             m_server->on("/v1/note/1.json", Answer(404));
-            withOther(load, other, letGo);
+            withOther(load, other, destroy);
         });
     }
 

@@ -55,7 +55,7 @@ private slots:
         QTest::newRow("third line") << QByteArray("{\n  \"uid\": \"a\",\n  \"name\": x\n}")
                                     << "Unable to process the version file net.minecraftforge.json: illegal number at "
                                        "line 3 column 10.";
-        QTest::newRow("too large") << QByteArray(FS::largestRead + 1, ' ') << "%1/net.minecraftforge.json is too large";
+        QTest::newRow("too large") << QByteArray(FS::maxReadSize + 1, ' ') << "%1/net.minecraftforge.json is too large";
         QTest::newRow("wrong structure") << QByteArray("[1, 2]") << "%1/net.minecraftforge.json is not an object";
     }
     void explainsWhatItCannotRead()

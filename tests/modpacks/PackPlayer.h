@@ -37,7 +37,7 @@ public:
         m_player.asked += "untrusted: " + files.join(' ');
         return m_player.trusts;
     }
-    std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget*, const QString& title, const QList<BlockedMod>& mods,
+    std::optional<QList<BlockedMod>> askForBlockedMods(QWidget*, const QString& title, const QList<BlockedMod>& mods,
                                                        const QString& hashType) override
     {
         m_player.asked += title;

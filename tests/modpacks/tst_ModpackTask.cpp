@@ -20,7 +20,7 @@ public:
     using ModpackTask::copyBlockedMods;
     using ModpackTask::runJob;
     using ModpackTask::runPart;
-    using ModpackTask::tryToRun;
+    using ModpackTask::runPartAllowingFailure;
 
     /// Runs in place of the installation, which then ends without an instance.
     std::function<void(Installation&)> m_script;
@@ -60,11 +60,11 @@ private slots:
         QFETCH(std::function<void(Installation&, ScriptedTask&)>, end);
         Installation task;
         const auto part = makeShared<ScriptedTask>();
-        bool goesOn = true;
-        task.m_script = [&](Installation& self) { goesOn = self.runPart(part); };
+        bool mayContinue = true;
+        task.m_script = [&](Installation& self) { mayContinue = self.runPart(part); };
         QTimer::singleShot(0, &task, [&] { end(task, *part); });
         task.start();
-        QVERIFY(!goesOn);
+        QVERIFY(!mayContinue);
         QTEST(task.failReason(), "reason");
         QCOMPARE(task.wasAborted(), task.failReason() == "Aborted");
     }
@@ -73,13 +73,13 @@ private slots:
     {
         for (const bool isAborted : {false, true}) {
             Installation task;
-            bool goesOn = isAborted;
+            bool mayContinue = isAborted;
             task.m_script = [&](Installation& self) {
-                goesOn = self.tryToRun(makeShared<ScriptedTask>(
+                mayContinue = self.runPartAllowingFailure(makeShared<ScriptedTask>(
                     [&](ScriptedTask& part) { isAborted ? part.emitAborted() : part.emitFailed("No internet"); }));
             };
             task.start();
-            QCOMPARE(goesOn, !isAborted);
+            QCOMPARE(mayContinue, !isAborted);
         }
     }
 
@@ -109,14 +109,14 @@ private slots:
     {
         Installation task;
         const auto part = makeShared<ScriptedTask>();
-        bool goesOn = true;
+        bool mayContinue = true;
         task.m_script = [&](Installation& self) {
             QTimer::singleShot(0, &QCoreApplication::quit);
-            goesOn = self.runPart(part);
+            mayContinue = self.runPart(part);
         };
         QTimer::singleShot(0, &task, &Task::start);
         QCoreApplication::exec();
-        QVERIFY(!goesOn);
+        QVERIFY(!mayContinue);
         QVERIFY(part->wasAborted());
     }
 
@@ -126,13 +126,13 @@ private slots:
         for (const bool asks : {false, true}) {
             auto* task = new Installation;
             const auto part = makeShared<ScriptedTask>();
-            bool goesOn = true;
-            task->m_script = [&goesOn, part, asks](Installation& self) {
+            bool mayContinue = true;
+            task->m_script = [&mayContinue, part, asks](Installation& self) {
                 QTimer::singleShot(0, [&self] { delete &self; });
-                goesOn = asks ? self.ask([] { return QTest::qWait(10), true; }) : self.runPart(part);
+                mayContinue = asks ? self.ask([] { return QTest::qWait(10), true; }) : self.runPart(part);
             };
             task->start();
-            QVERIFY(!goesOn);
+            QVERIFY(!mayContinue);
         }
     }
 

@@ -170,7 +170,7 @@ private slots:
                  QStringList({"config/new.txt", "mods/left-out.jar"}));
     }
 
-    /// In this case the player wants a repair.
+    /// Players start such an update to repair the instance.
     void installsAllAnewWhenNoFileChanged()
     {
         installFirst();

@@ -52,7 +52,7 @@ private slots:
         m_project.slug.clear();
         m_version.fileName = "example-2.jar";
         update();
-        QCOMPARE(ResourceRecords(m_index).findProject(m_project.provider, m_project.projectId).size(), 2);
+        QCOMPARE(ResourceRecords(m_index).recordsOfProject(m_project.provider, m_project.projectId).size(), 2);
     }
 
     void keepsTheOldRecordWhenTheNewOneCannotBeWritten()

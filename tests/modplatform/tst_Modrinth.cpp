@@ -179,7 +179,7 @@ private slots:
         old.fileName = old.hash = installed;
         old.hashType = "sha1";
         old.versionNumber = "1.9";
-        const QJsonObject version = Modrinth::withVariant(modrinthVersion(objects), old, loaders);
+        const QJsonObject version = Modrinth::withInstalledVariant(modrinthVersion(objects), old, loaders);
         QTEST(Modrinth::loadIndexedPackVersion(version, "sha1", loaders).fileName, "chosen");
     }
 

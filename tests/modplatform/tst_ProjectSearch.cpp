@@ -50,7 +50,7 @@ class tst_ProjectSearch : public QObject
         connect(m_search.get(), &ProjectSearch::ended, this, [this] { m_heard += "ended"; });
     }
 
-    /// Waits until the search has ended. Whether exactly these signals were emitted.
+    /// Waits until the search has ended. Returns whether exactly these signals were emitted.
     bool hears(const QStringList& news)
     {
         const bool hasEnded = QTest::qWaitFor([this] { return !m_search->isRunning(); });
@@ -151,7 +151,7 @@ private slots:
         QCOMPARE(textsAndOffsets(), QStringList("#7 0"));
 
         makeSearch();
-        m_search->findAnyType();
+        m_search->allowAnyTypeForIdSearch();
         m_search->search("#7", false);
         QVERIFY(hears({"restarted", "found Pack", "ended"}));
     }

@@ -57,8 +57,8 @@ private slots:
         QCOMPARE(records(), QStringList({"a-2.jar: lamps", "c.jar: lamps-modrinth-2"}));
         QCOMPARE(folder.find("c.jar.disabled").name, "Of c.jar");
         QVERIFY(!folder.find("b.jar").isValid());
-        QCOMPARE(folder.findProject(ResourceProvider::Modrinth, "project").size(), 2);
-        QVERIFY(folder.findProject(ResourceProvider::CurseForge, "project").isEmpty());
+        QCOMPARE(folder.recordsOfProject(ResourceProvider::Modrinth, "project").size(), 2);
+        QVERIFY(folder.recordsOfProject(ResourceProvider::CurseForge, "project").isEmpty());
     }
 
     void keepsNamesWithinTheFolder()

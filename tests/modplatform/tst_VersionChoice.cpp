@@ -51,24 +51,24 @@ private slots:
     void choosesTheVersion_data()
     {
         QTest::addColumn<QList<IndexedVersion>>("versions");
-        QTest::addColumn<VersionWish>("wish");
+        QTest::addColumn<VersionCriteria>("criteria");
         QTest::addColumn<QString>("chosen");
-        const auto row = [](const char* name, const QList<IndexedVersion>& versions, const VersionWish& wish,
-                            const QString& chosen) { QTest::newRow(name) << versions << wish << chosen; };
-        const VersionWish fabric{.games = {"1.20.1"}, .loaders = {Fabric}};
-        const VersionWish quilt{.games = {"1.20.1"}, .loaders = {Quilt, Fabric}};
-        const VersionWish neoForge{.games = {"1.20.1"}, .loaders = {NeoForge, Forge}};
-        const auto installed = [](VersionWish wish, const IndexedVersion& version) {
-            wish.installed = version;
-            return wish;
+        const auto row = [](const char* name, const QList<IndexedVersion>& versions, const VersionCriteria& criteria,
+                            const QString& chosen) { QTest::newRow(name) << versions << criteria << chosen; };
+        const VersionCriteria fabric{.games = {"1.20.1"}, .loaders = {Fabric}};
+        const VersionCriteria quilt{.games = {"1.20.1"}, .loaders = {Quilt, Fabric}};
+        const VersionCriteria neoForge{.games = {"1.20.1"}, .loaders = {NeoForge, Forge}};
+        const auto installed = [](VersionCriteria criteria, const IndexedVersion& version) {
+            criteria.installed = version;
+            return criteria;
         };
 
         const auto forOther = [](const QString& loader) {
             IndexedVersion other = named("x-" + loader + "-2.jar", version("b"));
-            other.otherLoaders = QStringList(loader);
+            other.unsupportedLoaders = QStringList(loader);
             return other;
         };
-        const VersionWish forge{.games = {"1.20.1"}, .loaders = {Forge}};
+        const VersionCriteria forge{.games = {"1.20.1"}, .loaders = {Forge}};
 
         row("nothing", {}, fabric, "");
         row("the newest", {version("b"), version("c"), version("a")}, {}, "c");
@@ -159,8 +159,8 @@ private slots:
     void choosesTheVersion()
     {
         QFETCH(const QList<IndexedVersion>, versions);
-        QFETCH(const VersionWish, wish);
-        QTEST(chooseVersion(versions, wish).value_or(IndexedVersion()).fileId.toString(), "chosen");
+        QFETCH(const VersionCriteria, criteria);
+        QTEST(chooseVersion(versions, criteria).value_or(IndexedVersion()).fileId.toString(), "chosen");
     }
 
     void knowsAVersionByAnyOfItsFiles()

@@ -13,7 +13,7 @@
 class RequestRunner : public QNetworkAccessManager
 {
 public:
-    /// Returns the ends that were announced, in order; without any after 10 s, nothing.
+    /// Returns the signals about the end, in order. Empty if there were none within 10 s.
     QStringList run(Net::NetRequest& request)
     {
         start(request);

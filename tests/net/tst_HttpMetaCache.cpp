@@ -188,7 +188,7 @@ private slots:
         known->remoteChangedTimestamp = "today";
         QVERIFY(entryOfLink()->stale);
         QCOMPARE(entryOfLink()->etag, "\"v1\"");
-        QCOMPARE(entryOfLink()->remoteChangedTimestamp, ""); // an older file may have come back to the link
+        QCOMPARE(entryOfLink()->remoteChangedTimestamp, ""); // the link may lead to an older file again
         QVERIFY(!known->stale); // otherwise the entry would be lost when the server does not answer
 
         FS::write(known->getFullPath(), "damaged");

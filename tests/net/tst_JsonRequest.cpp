@@ -134,7 +134,7 @@ private slots:
         QCOMPARE(offers.count(), 1);
         QCOMPARE(m_server.hits("/a?ask"), 6);
 
-        request->tryOnce();
+        request->disableRetries();
         runToEnd(*request);
         QCOMPARE(offers.count(), 2);
         QCOMPARE(m_server.hits("/a?ask"), 7);
@@ -142,7 +142,7 @@ private slots:
         m_server.on("/a?ask", Answer(404));
         runToEnd(*request);
         QCOMPARE(offers.count(), 3);
-        request->expectNothing();
+        request->disableRetryOnNotFound();
         runToEnd(*request);
         QCOMPARE(offers.count(), 3);
     }
@@ -154,12 +154,12 @@ private slots:
         QSignalSpy ends(request.get(), &Task::finished);
         request->start();
         bool isOver = false;
-        const auto letGo = [&] {
+        const auto releaseRequest = [&] {
             request.reset();
             runToEnd(*JsonRequest::get("next", m_server.url("/a"))); // blocks the outer event loop until this ends
             isOver = true;
         };
-        QTimer::singleShot(0, this, letGo);
+        QTimer::singleShot(0, this, releaseRequest);
         QTRY_VERIFY(isOver);
         QVERIFY(ends.isEmpty());
 

@@ -15,23 +15,23 @@ using Net::Download;
 
 namespace {
 
-/// A download that keeps processing its answer until the test ends that work.
-struct SettlingDownload : Download
+/// A download whose sync to the disk lasts until the test ends it.
+struct SyncingDownload : Download
 {
-    struct SettlingSink : Net::ByteArraySink
+    struct SyncingSink : Net::ByteArraySink
     {
-        explicit SettlingSink(QFuture<void> settled) : m_settled(std::move(settled)) {}
-        QFuture<void> settle() override { return m_settled; }
-        const QFuture<void> m_settled;
+        explicit SyncingSink(QFuture<void> diskSync) : m_diskSync(std::move(diskSync)) {}
+        QFuture<void> startDiskSync() override { return m_diskSync; }
+        const QFuture<void> m_diskSync;
     };
 
-    explicit SettlingDownload(const QUrl& url)
+    explicit SyncingDownload(const QUrl& url)
     {
         m_url = url;
-        m_settled.start();
-        m_sink = std::make_unique<SettlingSink>(m_settled.future());
+        m_diskSync.start();
+        m_sink = std::make_unique<SyncingSink>(m_diskSync.future());
     }
-    QPromise<void> m_settled;
+    QPromise<void> m_diskSync;
 };
 
 } // namespace
@@ -129,7 +129,7 @@ private slots:
     {
         m_server->on("/a", Answer::never());
         const auto job = makeJob({}, 6);
-        job->expectSmallFiles();
+        job->increaseConcurrency();
         for (int i = 0; i < 30; ++i)
             job->addNetAction(Download::makeByteArray(m_server->url("/a")).first);
         job->start();
@@ -141,20 +141,21 @@ private slots:
     {
         m_server->on("/a", Answer("x"));
         const auto job = makeJob({}, 1);
-        QList<shared_qobject_ptr<SettlingDownload>> requests;
+        QList<shared_qobject_ptr<SyncingDownload>> requests;
         while (requests.size() < 20) {
-            requests.append(makeShared<SettlingDownload>(m_server->url("/a")));
+            requests.append(makeShared<SyncingDownload>(m_server->url("/a")));
             job->addNetAction(requests.last());
         }
         job->start();
-        const auto countSettling = [&requests] {
-            return std::count_if(requests.begin(), requests.end(), [](auto& request) { return request->isSettling(); });
+        const auto countSyncing = [&requests] {
+            return std::count_if(requests.begin(), requests.end(),
+                                 [](auto& request) { return request->isSyncingToDisk(); });
         };
-        QTRY_COMPARE(countSettling(), 17); // each holds an open file
+        QTRY_COMPARE(countSyncing(), 17); // each holds an open file
         QCoreApplication::processEvents();
         QCOMPARE(m_server->hits("/a"), 17);
 
-        requests.first()->m_settled.finish();
+        requests.first()->m_diskSync.finish();
         QTRY_VERIFY(requests.first()->wasSuccessful());
         QTRY_COMPARE(m_server->hits("/a"), 18);
         job->abort();

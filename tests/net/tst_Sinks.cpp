@@ -41,15 +41,15 @@ struct Doubter : Validator
 };
 
 /// Lets the test decide when the file counts as written to the disk.
-struct SettlingSink : FileSink
+struct SyncingSink : FileSink
 {
-    SettlingSink(const QString& path, QFuture<void> settled) : FileSink(path), m_settled(std::move(settled)) {}
-    QFuture<void> settle() override
+    SyncingSink(const QString& path, QFuture<void> diskSync) : FileSink(path), m_diskSync(std::move(diskSync)) {}
+    QFuture<void> startDiskSync() override
     {
-        FileSink::settle();
-        return m_settled;
+        FileSink::startDiskSync();
+        return m_diskSync;
     }
-    const QFuture<void> m_settled;
+    const QFuture<void> m_diskSync;
 };
 
 struct To : Download
@@ -151,13 +151,13 @@ private slots:
         HttpServer server;
         server.on("/a", Answer("new"));
         const QString folder = m_folder.filePath("early end");
-        QPromise<void> settled;
-        settled.start();
+        QPromise<void> diskSync;
+        diskSync.start();
         auto network = std::make_unique<RequestRunner>();
         auto request =
-            std::make_unique<To>(server.url("/a"), std::make_unique<SettlingSink>(folder + "/file", settled.future()));
+            std::make_unique<To>(server.url("/a"), std::make_unique<SyncingSink>(folder + "/file", diskSync.future()));
         network->start(*request);
-        QTRY_VERIFY(request->isSettling());
+        QTRY_VERIFY(request->isSyncingToDisk());
 
         if (end == "abort")
             QVERIFY(request->abort() && request->wasAborted());
@@ -165,7 +165,7 @@ private slots:
             request.reset();
         else
             network.reset();
-        settled.finish();
+        diskSync.finish();
         QCoreApplication::processEvents();
         request.reset();
         QVERIFY(QDir(folder).isEmpty());

@@ -59,7 +59,7 @@ class NoteList : public ResourceFolderModel
 public:
     explicit NoteList(const QString& folder, BaseInstance* instance = nullptr, bool isIndexed = false)
         : ResourceFolderModel(
-              {"notes", plainColumns, &Note::make, [](const Resource& note) { return new NoteParseTask(note); }},
+              {"notes", commonColumns, &Note::make, [](const Resource& note) { return new NoteParseTask(note); }},
               QDir(folder), instance, isIndexed, true)
     {
     }

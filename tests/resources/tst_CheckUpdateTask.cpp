@@ -398,11 +398,11 @@ private slots:
         for (const Instance& instance : std::as_const(instances)) {
             const QTemporaryDir folder;
             m_mods = std::make_unique<ResourceFolderModel>(
-                ResourceKind{"files", ResourceFolderModel::plainColumns, &makeResource<Resource>}, folder.path(),
+                ResourceKind{"files", ResourceFolderModel::commonColumns, &makeResource<Resource>}, folder.path(),
                 nullptr, true, true);
             int count = 0;
             for (const OfferedProject& project : offeredProjects()) {
-                // Players have to download versions that are not shared themselves, so such projects are left out.
+                // Leaves out projects with versions that only players may download.
                 const bool isShared = std::ranges::all_of(project.versions, &OfferedVersion::isShared);
                 const bool isOneOfMany = project.summary == "Only to sit and look at.";
                 if (project.kind == instance.kind && isShared && !isOneOfMany)

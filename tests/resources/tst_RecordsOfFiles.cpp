@@ -148,7 +148,7 @@ class tst_RecordsOfFiles : public QObject
         for (const Resource* mod : list.allResources()) {
             listed += mod->internalId();
             const auto record = mod->metadata();
-            if (record && !ResourceRecords::isAbout(*record, mod->fileInfo().filePath()))
+            if (record && !ResourceRecords::hasRecordedHash(*record, mod->fileInfo().filePath()))
                 return mod->internalId() + " has the record of another file";
             if (bool(record) != ResourceRecords(list.indexDir()).find(mod->internalId()).isValid())
                 return mod->internalId() + " is not listed with its record";

@@ -220,7 +220,7 @@ private slots:
         QCOMPARE(contentOf("mods/.old"), "old");
     }
 
-    /// Only players can get their own files again. The official pack would not start without its own.
+    /// The launcher cannot download the player's own files again. The official pack would not start without its own.
     void keepsWhatCannotBeDownloadedAgain()
     {
         install({"own.jar: mod 1"});

@@ -296,7 +296,7 @@ private slots:
 
     void followsFoldersThatFill()
     {
-        ResourceFolderModel list({"plain", ResourceFolderModel::plainColumns, &makeResource<Resource>}, QDir("notes"),
+        ResourceFolderModel list({"plain", ResourceFolderModel::commonColumns, &makeResource<Resource>}, QDir("notes"),
                                  nullptr, false, false);
         QDir().mkdir("notes/pack");
         QSignalSpy updates(&list, &ResourceFolderModel::updateFinished);

@@ -46,8 +46,8 @@ private slots:
         FS::write(path, one);
         FS::write(otherPath, other);
         const QString inFolder = folder.filePath(otherName.section('/', 0, 0));
-        QTEST(isSameResource(path, inFolder), "areSame");
-        QTEST(isSameResource(inFolder, path), "areSame");
+        QTEST(hasSameContentOrMods(path, inFolder), "areSame");
+        QTEST(hasSameContentOrMods(inFolder, path), "areSame");
     }
 
     void findsAFreeName_data()

@@ -26,13 +26,13 @@ void writeServers(const QStringList& names)
         server.name = name;
         server.address = name + ".example";
     }
-    FS::write(serversFile, ServerList::toFile(servers));
+    FS::write(serversFile, ServerList::toNbt(servers));
 }
 
 QStringList savedServers()
 {
     QStringList names;
-    for (const ServerEntry& server : ServerList::fromFile(FS::read(serversFile)).servers)
+    for (const ServerEntry& server : ServerList::fromNbt(FS::read(serversFile)).servers)
         names.append(server.name);
     return names;
 }
@@ -288,7 +288,7 @@ private slots:
         QFETCH(QByteArray, icon);
         ServerEntry server;
         server.icon = icon;
-        FS::write(serversFile, ServerList::toFile({server}));
+        FS::write(serversFile, ServerList::toNbt({server}));
         openPage();
         QCOMPARE(m_model->entryAt(0)->icon, icon);
         const QVariant shown = m_model->index(0).data(Qt::DecorationRole);

@@ -233,7 +233,7 @@ private slots:
         makeWorld("folder", "World");
         makeFiles("folder/data", {"a.tmp", "b.tmp", "c.tmp"});
         QVERIFY(worldAt("folder").install("saves", {}, [] {
-            return QFile::exists("saves/World") /* and could be played */ || !FS::deletePath("folder/data");
+            return QFile::exists("saves/World") /* while incomplete */ || !FS::deletePath("folder/data");
         }));
         QVERIFY(!worldAt("folder").install("saves", {}, [] { return !FS::deletePath("folder"); }));
         QCOMPARE(QDir("saves").entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList("World"));

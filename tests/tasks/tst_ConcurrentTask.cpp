@@ -33,10 +33,10 @@ void settle()
 }
 
 /// Reports that it waits for the disk as long as it runs.
-class SettlingTask : public ScriptedTask
+class SyncingTask : public ScriptedTask
 {
 public:
-    bool isSettling() const override { return isRunning(); }
+    bool isSyncingToDisk() const override { return isRunning(); }
 };
 
 std::unique_ptr<ConcurrentTask> makeComposite(const QString& kind)
@@ -106,12 +106,12 @@ private slots:
     {
         QFETCH(const QString, kind);
         const auto composite = makeComposite(kind);
-        const auto first = makeShared<SettlingTask>();
+        const auto first = makeShared<SyncingTask>();
         composite->addTask(first);
         const auto others = addTasks(*composite, 3);
         composite->start();
         settle();
-        emit first->settling();
+        emit first->diskSyncStarted();
         settle();
         QTEST(1 + countRunning(others), "running");
         composite->abort();

@@ -12,7 +12,7 @@ class tst_SharedTask : public QObject
 private slots:
     void init()
     {
-        m_place = {};
+        m_sharedWork = {};
         m_works.clear();
     }
 
@@ -74,7 +74,7 @@ private slots:
 
     void endsWhereThereIsNoWork()
     {
-        SharedTask task(m_place, [] { return Task::Ptr(); });
+        SharedTask task(m_sharedWork, [] { return Task::Ptr(); });
         task.start();
         QVERIFY(task.wasAborted());
     }
@@ -113,7 +113,7 @@ private slots:
 private:
     shared_qobject_ptr<SharedTask> join()
     {
-        return makeShared<SharedTask>(m_place, [this] {
+        return makeShared<SharedTask>(m_sharedWork, [this] {
             m_works.append(makeShared<ScriptedTask>());
             work().setStatus("about to begin");
             return m_works.last();
@@ -121,7 +121,7 @@ private:
     }
     ScriptedTask& work() { return *m_works.last(); }
 
-    SharedTask::Place m_place;
+    SharedTask::SharedWork m_sharedWork;
     QList<shared_qobject_ptr<ScriptedTask>> m_works;
 };
 

@@ -194,17 +194,17 @@ private slots:
     void mayBeGoneBeforeItsOwnSignalReturns()
     {
         auto task = makeShared<ScriptedTask>();
-        const auto letGo = [&task] {
+        const auto releaseTask = [&task] {
             task.reset();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as in a message box
         };
-        connect(task.get(), &Task::failed, this, letGo);
+        connect(task.get(), &Task::failed, this, releaseTask);
         task->start();
         task->emitFailed("no luck");
         QVERIFY(!task);
 
         task = makeShared<ScriptedTask>();
-        connect(task.get(), &Task::started, this, letGo);
+        connect(task.get(), &Task::started, this, releaseTask);
         task->start();
         QVERIFY(!task);
     }

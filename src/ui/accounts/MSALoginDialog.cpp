@@ -30,8 +30,8 @@ MSALoginDialog::MSALoginDialog(QWidget* parent) : Dialog(parent), m_ui(std::make
 {
     m_ui->setupUi(this);
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
-    openLinksOf(m_ui->status);
-    openLinksOf(m_ui->qrMessage);
+    enableLinks(m_ui->status);
+    enableLinks(m_ui->qrMessage);
     connect(m_ui->loginButton, &QPushButton::clicked, this, &MSALoginDialog::openLoginPage);
     connect(m_ui->copyCode, &QPushButton::clicked, this, &MSALoginDialog::copyCode);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -60,7 +60,7 @@ QString MSALoginDialog::reasonToHtml(const QString& reason)
     return reason.toHtmlEscaped().replace(link, "<a href=\"\\1\">\\2</a>");
 }
 
-QString MSALoginDialog::noIdentifierText()
+QString MSALoginDialog::missingClientIdText()
 {
     return tr("Microsoft accounts need an identifier: enter one under Settings > Services. It counts once the settings "
               "are saved.");
@@ -110,7 +110,7 @@ void MSALoginDialog::stopFlows()
 
 /// Stops the other flow once this one has a Microsoft token. Both write into the same account, which could otherwise
 /// get the tokens of two people.
-void MSALoginDialog::goOnWithout(AuthFlow::Ptr& other, QWidget* half)
+void MSALoginDialog::stopOtherFlowIfSignedIn(AuthFlow::Ptr& other, QWidget* half)
 {
     AccountData* data = m_account->accountData();
     if (!other || data->msaToken.token.isEmpty())
@@ -129,14 +129,14 @@ void MSALoginDialog::showOnly(QWidget* half)
 
 void MSALoginDialog::onAuthFlowStatus(const QString& status)
 {
-    goOnWithout(m_deviceFlow, m_ui->stackedWidget2);
+    stopOtherFlowIfSignedIn(m_deviceFlow, m_ui->stackedWidget2);
     m_ui->status2->setText(status);
     m_ui->stackedWidget2->setCurrentWidget(m_ui->loadingPage2);
 }
 
 void MSALoginDialog::onDeviceFlowStatus(const QString& status)
 {
-    goOnWithout(m_authFlow, m_ui->stackedWidget);
+    stopOtherFlowIfSignedIn(m_authFlow, m_ui->stackedWidget);
     m_ui->status->setText(status);
     m_ui->stackedWidget->setCurrentWidget(m_ui->loadingPage);
 }
@@ -157,11 +157,11 @@ void MSALoginDialog::openLoginPage()
 void MSALoginDialog::authorizeWithBrowserWithExtra(const QString& url, const QString& code)
 {
     // The page reads the code from the URL in the QR code. Players who type the address have to type the code, too.
-    const bool takesCode = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();
+    const bool acceptsCodeInUrl = url == BuildConfig.msaDeviceLoginPageURL && !code.isEmpty();
     QPixmap picture(m_ui->qr->minimumSize());
     picture.fill(Qt::white);
     QPainter painter(&picture);
-    paintQR(painter, picture.size(), takesCode ? url + "?otc=" + code : url, Qt::black);
+    paintQR(painter, picture.size(), acceptsCodeInUrl ? url + "?otc=" + code : url, Qt::black);
     painter.end();
     m_ui->qr->setPixmap(picture);
 

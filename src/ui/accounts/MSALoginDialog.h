@@ -23,12 +23,12 @@ public:
 
     /// Returns a signed-in account, which the caller adds to the list, or null.
     static MinecraftAccount::Ptr newAccount(QWidget* parent);
-    /// Escapes the reason of a failed sign-in, which a service may have written. Only keeps links, which lead to help
-    /// pages. Lines still end in "\n".
+    /// Converts the reason of a failed sign-in to HTML. Escapes all markup except for links, as the text may come from
+    /// a service. Lines still end in "\n".
     static QString reasonToHtml(const QString& reason);
 
     /// A text that asks the player to set a client ID, without which nobody can sign in with Microsoft.
-    static QString noIdentifierText();
+    static QString missingClientIdText();
 
     int exec() override;
     void done(int result) override;
@@ -46,7 +46,7 @@ private slots:
 private:
     void stop(AuthFlow::Ptr& flow);
     void stopFlows();
-    void goOnWithout(AuthFlow::Ptr& other, QWidget* half);
+    void stopOtherFlowIfSignedIn(AuthFlow::Ptr& other, QWidget* half);
     void showOnly(QWidget* half);
 
     std::unique_ptr<Ui::MSALoginDialog> m_ui;

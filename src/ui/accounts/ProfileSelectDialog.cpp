@@ -24,8 +24,8 @@ ProfileSelectDialog::ProfileSelectDialog(const QString& message, int flags, QWid
     accounts->setSourceModel(AppServices::instance()->accounts());
     m_ui->view->setModel(accounts);
     m_ui->view->setCurrentIndex(accounts->index(0, 0));
-    connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::takeSelection);
-    connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSelectDialog::takeSelection);
+    connect(m_ui->view, &QAbstractItemView::doubleClicked, this, &ProfileSelectDialog::acceptSelection);
+    connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSelectDialog::acceptSelection);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
@@ -36,7 +36,7 @@ bool ProfileSelectDialog::useAsGlobalDefault() const
     return m_ui->globalDefaultCheck->isChecked();
 }
 
-void ProfileSelectDialog::takeSelection()
+void ProfileSelectDialog::acceptSelection()
 {
     const QModelIndexList selection = m_ui->view->selectionModel()->selectedIndexes();
     if (!selection.isEmpty())

@@ -28,7 +28,7 @@ public:
     bool useAsGlobalDefault() const;
 
 private slots:
-    void takeSelection();
+    void acceptSelection();
 
 private:
     std::unique_ptr<Ui::ProfileSelectDialog> m_ui;

@@ -50,9 +50,9 @@ ProfileSetupDialog::ProfileSetupDialog(MinecraftAccount::Ptr account, QWidget* p
     connect(m_ui->buttonBox, &QDialogButtonBox::accepted, this, &ProfileSetupDialog::setupProfile);
     connect(m_ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    m_startTimer.setSingleShot(true);
-    m_startTimer.setInterval(checkDelay);
-    connect(&m_startTimer, &QTimer::timeout, this, &ProfileSetupDialog::checkName);
+    m_checkTimer.setSingleShot(true);
+    m_checkTimer.setInterval(checkDelay);
+    connect(&m_checkTimer, &QTimer::timeout, this, &ProfileSetupDialog::checkName);
 
     setNameStatus(NameStatus::NotSet);
 }
@@ -105,10 +105,10 @@ void ProfileSetupDialog::nameEdited()
 {
     if (m_ui->nameEdit->hasAcceptableInput()) {
         setNameStatus(NameStatus::Pending);
-        m_startTimer.start();
+        m_checkTimer.start();
     } else {
         setNameStatus(NameStatus::NotSet, tr("Name is too short - must be between 3 and 16 characters long."));
-        m_startTimer.stop();
+        m_checkTimer.stop();
     }
 }
 
@@ -128,11 +128,11 @@ void ProfileSetupDialog::checkFinished()
     const Net::JsonRequest::Ptr request = std::exchange(m_checkRequest, {});
     if (m_ui->nameEdit->text() != m_requestedName) {
         // The name was changed meanwhile. The new one is checked now, or by the timer.
-        if (m_ui->nameEdit->hasAcceptableInput() && !m_startTimer.isActive())
+        if (m_ui->nameEdit->hasAcceptableInput() && !m_checkTimer.isActive())
             checkName();
         return;
     }
-    m_startTimer.stop(); // in case that the name was changed and changed back
+    m_checkTimer.stop(); // in case that the name was changed and changed back
 
     if (!request->wasSuccessful()) {
         setNameStatus(NameStatus::Error, tr("Failed to check name availability."));
@@ -183,6 +183,6 @@ void ProfileSetupDialog::send(Net::JsonRequest& request) const
     const Net::RawHeader token{"Authorization", "Bearer " + m_account->accountData()->accessToken().toUtf8()};
     request.addHeaders(std::make_unique<Net::RawHeaderProxy>(QList{token}));
     request.keepAnswerSecret();
-    request.tryOnce();
+    request.disableRetries();
     request.start();
 }

@@ -46,7 +46,7 @@ private:
     std::unique_ptr<Ui::ProfileSetupDialog> m_ui;
     QAction* m_validityAction;
 
-    QTimer m_startTimer{this};
+    QTimer m_checkTimer{this};
     QString m_requestedName; ///< the last name that was checked, which OK uses
 
     // Null unless a request is running.

@@ -7,8 +7,8 @@
 
 namespace {
 
-/// Whether the selection, such as that of a link reached by keyboard, is at the start of the text.
-bool isStartSelected(const QObject* view)
+/// Whether the selection is at the start of the text. Qt selects a link that gets the focus by keyboard.
+bool isStartOfTextSelected(const QObject* view)
 {
     if (const auto* label = qobject_cast<const QLabel*>(view))
         return label->selectionStart() == 0;
@@ -21,7 +21,7 @@ bool isStartSelected(const QObject* view)
 bool BacktabFilter::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Backtab ||
-        !isStartSelected(watched))
+        !isStartOfTextSelected(watched))
         return false;
     event->ignore(); // lets the parent move the focus
     return true;

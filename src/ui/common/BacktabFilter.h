@@ -3,8 +3,8 @@
 
 #include <QObject>
 
-/// An event filter for the application: Shift+Tab leaves a text that begins with a link. Qt would select the first link
-/// again each time.
+/// An event filter for the application: on a link at the start of a text, Shift+Tab moves the focus out of the text. Qt
+/// would only select the same link again.
 class BacktabFilter : public QObject
 {
     Q_OBJECT

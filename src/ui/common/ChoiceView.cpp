@@ -4,6 +4,6 @@
 QItemSelectionModel::SelectionFlags ChoiceView::selectionCommand(const QModelIndex& index, const QEvent* event) const
 {
     const auto command = QListView::selectionCommand(index, event);
-    const bool takesMark = !index.isValid() || command.testFlag(QItemSelectionModel::Deselect);
-    return event && takesMark ? QItemSelectionModel::NoUpdate : command;
+    const bool wouldDeselect = !index.isValid() || command.testFlag(QItemSelectionModel::Deselect);
+    return event && wouldDeselect ? QItemSelectionModel::NoUpdate : command;
 }

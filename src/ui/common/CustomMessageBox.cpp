@@ -15,7 +15,7 @@ namespace {
 constexpr int widthOfWrappedText = 500; // as in `QMessageBox`
 
 /// Makes a long text scroll, as it could push the buttons off the screen.
-void makeRoomForButtons(QMessageBox& box)
+void makeTextScrollable(QMessageBox& box)
 {
     auto* label = box.findChild<QLabel*>("qt_msgbox_label", Qt::FindDirectChildrenOnly);
     if (!label)
@@ -34,7 +34,7 @@ void makeRoomForButtons(QMessageBox& box)
     area->show();
 }
 
-/// A message box that opens its links with `openLinksOf`, as they may come from outside.
+/// A message box that opens its links with `enableLinks`, as they may come from outside.
 class LinkedMessageBox : public QMessageBox
 {
 public:
@@ -45,9 +45,9 @@ protected:
     {
         for (QLabel* label : findChildren<QLabel*>()) {
             if (label->openExternalLinks())
-                openLinksOf(label);
+                enableLinks(label);
         }
-        makeRoomForButtons(*this);
+        makeTextScrollable(*this);
         QMessageBox::showEvent(event);
     }
 
@@ -56,12 +56,12 @@ protected:
     {
         QMessageBox::resizeEvent(event);
         if (const int needed = layout()->totalHeightForWidth(width()); needed > height())
-            setFixedHeight(needed + 1); // the height is rounded down, too
+            setFixedHeight(needed + 1); // the window manager may round the height down, too
     }
 };
 
 /// Shows the box until the player closes it, even if its parent is deleted.
-void showAndKeep(QMessageBox* box)
+void showAndOutliveParent(QMessageBox* box)
 {
     box->setAttribute(Qt::WA_DeleteOnClose);
     if (const QWidget* parent = box->parentWidget())
@@ -90,12 +90,12 @@ void CustomMessageBox::showError(QWidget* parent, const QString& title, const QS
 
 void CustomMessageBox::showMessage(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon)
 {
-    showAndKeep(plain(parent, title, text, icon));
+    showAndOutliveParent(plain(parent, title, text, icon));
 }
 
 void CustomMessageBox::showHtml(QWidget* parent, const QString& title, const QString& html, QMessageBox::Icon icon)
 {
-    showAndKeep(selectable(parent, title, html, icon));
+    showAndOutliveParent(selectable(parent, title, html, icon));
 }
 
 QMessageBox* CustomMessageBox::plain(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,

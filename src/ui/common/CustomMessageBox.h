@@ -30,8 +30,8 @@ QMessageBox* plain(QWidget* parent, const QString& title, const QString& text, Q
                    QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                    QMessageBox::StandardButton defaultButton = QMessageBox::NoButton);
 
-/// A text that looks like HTML is shown as HTML, so escape what comes from outside. Closing the box does not delete it:
-/// its `parent` does or, without one, the caller.
+/// A text that looks like HTML is shown as HTML, so escape texts from outside. Closing the box does not delete it.
+/// Without a `parent`, the caller has to.
 QMessageBox* selectable(QWidget* parent, const QString& title, const QString& text, QMessageBox::Icon icon,
                         QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                         QMessageBox::StandardButton defaultButton = QMessageBox::NoButton,

@@ -46,9 +46,9 @@ bool Dialog::event(QEvent* event)
 
 void Dialog::shrinkToScreen()
 {
-    const QSize room = WindowState::roomFor(*this);
-    if (testAttribute(Qt::WA_Resized) && size().boundedTo(room) != size())
-        resize(size().boundedTo(room * 0.95));
+    const QSize maxSize = WindowState::maxWindowSize(*this);
+    if (testAttribute(Qt::WA_Resized) && size().boundedTo(maxSize) != size())
+        resize(size().boundedTo(maxSize * 0.95));
 }
 
 /// Makes room for wrapped texts, of which a layout only counts the first line.
@@ -58,13 +58,13 @@ void Dialog::growToFit()
         return;
     layout()->activate();                               // applies new texts
     const bool isSized = testAttribute(Qt::WA_Resized); // otherwise the dialog gets the size that its layout prefers
-    const QSize least = layout()->totalMinimumSize();
+    const QSize minSize = layout()->totalMinimumSize();
     const int newWidth = isSized ? width() : layout()->totalSizeHint().width();
-    int wanted = std::max(least.height(), layout()->totalMinimumHeightForWidth(newWidth));
-    const int most = WindowState::roomFor(*this).height();
-    if (wanted > most) {
-        wanted = most;
-        scrollContents();
+    int wanted = std::max(minSize.height(), layout()->totalMinimumHeightForWidth(newWidth));
+    const int maxHeight = WindowState::maxWindowSize(*this).height();
+    if (wanted > maxHeight) {
+        wanted = maxHeight;
+        makeScrollable();
     } else if (!isSized || height() >= wanted) {
         return;
     }
@@ -74,11 +74,11 @@ void Dialog::growToFit()
         move(x(), room.bottom() - frameGeometry().height() + 1);
 }
 
-void Dialog::scrollContents()
+void Dialog::makeScrollable()
 {
     if (findChild<PageScrollArea*>({}, Qt::FindDirectChildrenOnly))
         return;
-    const QWidget* const contents = PageScrollArea::putAround(*this);
+    const QWidget* const contents = PageScrollArea::wrapContents(*this);
     if (auto* const buttons = contents->findChild<QDialogButtonBox*>({}, Qt::FindDirectChildrenOnly))
         layout()->addWidget(buttons);
     layout()->activate();

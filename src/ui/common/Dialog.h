@@ -29,7 +29,7 @@ protected:
 private:
     void shrinkToScreen();
     void growToFit();
-    void scrollContents();
+    void makeScrollable();
 
     const QString m_geometrySetting;
 };

@@ -43,9 +43,9 @@ void ExportFileTree::showIn(QTreeView* view, const QString& folder)
     m_model.setRootPath(folder); // starts to list the files
 }
 
-void ExportFileTree::saveChoice() const
+void ExportFileTree::saveIgnoreFile() const
 {
-    if (m_instance && m_instance->hasItsFolder()) // otherwise saving would create the folder again
+    if (m_instance && m_instance->isFolderStillPresent()) // otherwise saving would create the folder again
         m_proxy.saveBlockedPathsToFile(ignoreFileName());
 }
 

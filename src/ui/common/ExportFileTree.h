@@ -23,7 +23,7 @@ public:
 
     /// Shows the contents of `folder` in `view`.
     void showIn(QTreeView* view, const QString& folder);
-    void saveChoice() const;
+    void saveIgnoreFile() const;
 
 private:
     QString ignoreFileName() const;

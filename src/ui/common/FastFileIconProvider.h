@@ -12,7 +12,7 @@ public:
 
     using QFileIconProvider::icon;
     QIcon icon(const QFileInfo& info) const override;
-    /// Never empty: otherwise `QFileSystemModel` would not show new files, as it would think that it knows them.
+    /// Never empty: otherwise `QFileSystemModel` would treat new files as already listed, and not show them.
     QString type(const QFileInfo& info) const override { return info.isDir() ? "folder" : "file"; }
 
 private:

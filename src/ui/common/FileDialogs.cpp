@@ -44,18 +44,18 @@ QStringList endingsIn(const QString& filter)
     return endings;
 }
 
-QList<QUrl> usualPlaces(const QString& folder)
+QList<QUrl> sidebarUrls(const QString& folder)
 {
-    QList<QUrl> places;
-    for (const auto place : {QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation,
-                             QStandardPaths::DownloadLocation, QStandardPaths::HomeLocation}) {
-        const QString path = QStandardPaths::writableLocation(place);
-        if (QFileInfo::exists(path) && !places.contains(QUrl::fromLocalFile(path)))
-            places.append(QUrl::fromLocalFile(path));
+    QList<QUrl> urls;
+    for (const auto location : {QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation,
+                                QStandardPaths::DownloadLocation, QStandardPaths::HomeLocation}) {
+        const QString path = QStandardPaths::writableLocation(location);
+        if (QFileInfo::exists(path) && !urls.contains(QUrl::fromLocalFile(path)))
+            urls.append(QUrl::fromLocalFile(path));
     }
     if (!folder.isEmpty())
-        places.append(QUrl::fromLocalFile(QDir(folder).absolutePath()));
-    return places;
+        urls.append(QUrl::fromLocalFile(QDir(folder).absolutePath()));
+    return urls;
 }
 
 QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
@@ -64,7 +64,7 @@ QStringList run(QFileDialog& dialog, const FileDialogs::Options& options)
 
     outliveParent(&dialog);                             // the dialog may show a question when its parent is deleted
     dialog.setOption(QFileDialog::DontUseNativeDialog); // native dialogs lack our folders and endings
-    dialog.setSidebarUrls(usualPlaces(options.folder));
+    dialog.setSidebarUrls(sidebarUrls(options.folder));
     dialog.setNameFilter(options.filter);
     for (const QString& folder : {lastFolders.value(options.purpose), options.folder, QDir::homePath()}) {
         if (!folder.isEmpty() && QDir(folder).exists()) {

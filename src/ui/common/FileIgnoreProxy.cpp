@@ -68,7 +68,7 @@ bool FileIgnoreProxy::setFilterState(const QModelIndex& index, int state)
 
     for (QModelIndex row = index; row.isValid(); row = row.parent())
         emit dataChanged(row, row, {Qt::CheckStateRole});
-    reportLoadedRows(index);
+    emitDescendantsChanged(index);
     return true;
 }
 
@@ -95,14 +95,14 @@ void FileIgnoreProxy::blockSiblings(const QModelIndex& sourceIndex)
     }
 }
 
-void FileIgnoreProxy::reportLoadedRows(const QModelIndex& folder)
+void FileIgnoreProxy::emitDescendantsChanged(const QModelIndex& folder)
 {
     const int rows = hasChildren(folder) ? rowCount(folder) : 0;
     if (rows == 0)
         return;
     emit dataChanged(index(0, 0, folder), index(rows - 1, 0, folder), {Qt::CheckStateRole});
     for (int row = 0; row < rows; ++row)
-        reportLoadedRows(index(row, 0, folder));
+        emitDescendantsChanged(index(row, 0, folder));
 }
 
 bool FileIgnoreProxy::shouldExpand(const QModelIndex& index) const

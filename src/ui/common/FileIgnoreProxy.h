@@ -52,7 +52,7 @@ private:
 
     void unblock(const QModelIndex& sourceIndex);
     void blockSiblings(const QModelIndex& sourceIndex);
-    void reportLoadedRows(const QModelIndex& folder);
+    void emitDescendantsChanged(const QModelIndex& folder);
 
     const QString m_root;
     PathPrefixTree m_blocked;

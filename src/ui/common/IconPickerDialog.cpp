@@ -29,13 +29,13 @@ IconPickerDialog::IconPickerDialog(QWidget* parent)
     addButtons();
     connect(m_ui->searchEdit, &QLineEdit::textChanged, this, &IconPickerDialog::filterIcons);
 
-    m_iconsChanged.setSingleShot(true);
-    m_iconsChanged.setInterval(0);
-    connect(&m_iconsChanged, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
-    connect(&allIcons(), &IconList::iconUpdated, &m_iconsChanged, qOverload<>(&QTimer::start));
+    m_updateTimer.setSingleShot(true);
+    m_updateTimer.setInterval(0);
+    connect(&m_updateTimer, &QTimer::timeout, this, &IconPickerDialog::iconsChanged);
+    connect(&allIcons(), &IconList::iconUpdated, &m_updateTimer, qOverload<>(&QTimer::start));
     connect(&allIcons(), &IconList::iconInstalled, this, [this](const QString& key) {
         m_addedIcon = key;
-        m_iconsChanged.start();
+        m_updateTimer.start();
     });
     connect(&allIcons(), &IconList::rowsInserted, this, [this](const QModelIndex&, int, int last) {
         m_addedIcon = allIcons().index(last).data(Qt::UserRole).toString();

@@ -53,6 +53,6 @@ private:
     std::unique_ptr<Ui::IconPickerDialog> m_ui;
     QSortFilterProxyModel* m_shownIcons;
     QPushButton* m_removeButton = nullptr;
-    QString m_addedIcon;   ///< the newest icon, to be selected
-    QTimer m_iconsChanged; ///< combines the signals of several icons into one update
+    QString m_addedIcon;  ///< the newest icon, to be selected
+    QTimer m_updateTimer; ///< combines the signals of several icons into one update
 };

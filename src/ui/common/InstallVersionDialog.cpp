@@ -21,13 +21,13 @@ void InstallVersionDialog::createWidgets(const QString& pageId, const QString& o
     layout->addWidget(m_container);
 
     for (BasePage* page : m_container->getPages()) {
-        const VersionSelectWidget* versions = versionsOf(page);
-        connect(versions, &VersionSelectWidget::selectedVersionChanged, this, [this] { validate(selectedPage()); });
-        connect(versions->view(), &QAbstractItemView::doubleClicked, this, &QDialog::accept);
+        const VersionSelectWidget* selector = versionSelector(page);
+        connect(selector, &VersionSelectWidget::selectedVersionChanged, this, [this] { validate(selectedPage()); });
+        connect(selector->view(), &QAbstractItemView::doubleClicked, this, &QDialog::accept);
     }
     connect(m_container, &PageContainer::selectedPageChanged, this,
             [this](BasePage*, BasePage* selected) { validate(selected); });
-    versionsOf(selectedPage())->selectSearch();
+    versionSelector(selectedPage())->selectSearch();
     validate(selectedPage());
 }
 
@@ -54,7 +54,7 @@ void InstallVersionDialog::createButtons(const QString& okText, QWidget* option)
 
 void InstallVersionDialog::refresh()
 {
-    versionsOf(selectedPage())->loadList(true);
+    versionSelector(selectedPage())->loadList(true);
 }
 
 BasePage* InstallVersionDialog::selectedPage() const
@@ -64,10 +64,10 @@ BasePage* InstallVersionDialog::selectedPage() const
 
 BaseVersion::Ptr InstallVersionDialog::selectedVersion() const
 {
-    return versionsOf(selectedPage())->selectedVersion();
+    return versionSelector(selectedPage())->selectedVersion();
 }
 
 void InstallVersionDialog::validate(BasePage* page)
 {
-    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(page && versionsOf(page)->selectedVersion());
+    m_buttons->button(QDialogButtonBox::Ok)->setEnabled(page && versionSelector(page)->selectedVersion());
 }

@@ -21,7 +21,7 @@ protected:
     void createWidgets(const QString& pageId, const QString& okText, QWidget* option = nullptr);
 
     /// The widget of the page in which the player selects the version.
-    virtual VersionSelectWidget* versionsOf(BasePage* page) const = 0;
+    virtual VersionSelectWidget* versionSelector(BasePage* page) const = 0;
     /// Reloads the versions of the selected page.
     virtual void refresh();
 

@@ -16,7 +16,7 @@ namespace {
 constexpr char renamingMode[] = "InstRenamingMode";
 
 /// Asks whether to rename the folder. The player can have the answer remembered.
-bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget* parent)
+bool confirmFolderRename(const QString& oldName, const QString& newName, QWidget* parent)
 {
     bool remember = false;
     auto* checkBox = new QCheckBox(QObject::tr("&Remember my choice"), parent);
@@ -32,7 +32,7 @@ bool wantsNewFolderName(const QString& oldName, const QString& newName, QWidget*
     return accepted;
 }
 
-bool refuseWhileInUse(const BaseInstance& instance, QWidget* parent)
+bool refuseFolderRename(const BaseInstance& instance, QWidget* parent)
 {
     if (!instance.isInUse())
         return false;
@@ -72,14 +72,14 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
     }
 
     const QPointer<BaseInstance> alive(instance);
-    if (refuseWhileInUse(*instance, parent))
+    if (refuseFolderRename(*instance, parent))
         return {};
-    if (mode == "AskEverytime" && !wantsNewFolderName(oldName, newName, parent))
+    if (mode == "AskEverytime" && !confirmFolderRename(oldName, newName, parent))
         return {};
     if (!checkLinkedInstances(id, parent, QObject::tr("Renaming")))
         return {};
     // The instance may have been deleted or started while the dialogs were open.
-    if (!alive || refuseWhileInUse(*alive, parent))
+    if (!alive || refuseFolderRename(*alive, parent))
         return {};
 
     instance->saveNow(); // a new instance object will read the files in the renamed folder
@@ -93,7 +93,7 @@ QString askToUpdateInstanceDirName(BaseInstance* instance, const QString& oldNam
         return {};
     }
     for (const ShortcutData& shortcut : instance->shortcuts())
-        FS::moveShortcutIcon(shortcut.filePath, oldRoot, newRoot);
+        FS::updateShortcutIconPath(shortcut.filePath, oldRoot, newRoot);
     return newRoot;
 }
 

@@ -5,7 +5,7 @@
 
 #include <QLabel>
 
-void openLinksOf(QLabel* label)
+void enableLinks(QLabel* label)
 {
     label->setOpenExternalLinks(false);
     QObject::connect(label, &QLabel::linkActivated, [](const QString& link) { DesktopServices::openLink(QUrl(link)); });

@@ -5,4 +5,4 @@ class QLabel;
 
 /// Opens the label's links with `DesktopServices::openLink`, as they may come from outside. The label's own property
 /// `openExternalLinks` would open links of every scheme.
-void openLinksOf(QLabel* label);
+void enableLinks(QLabel* label);

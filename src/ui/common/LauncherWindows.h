@@ -21,7 +21,7 @@ public:
     virtual void showLogWindow() = 0;
     virtual void ShowGlobalSettings(QWidget* parent, const QString& openPage) = 0;
     /// Shows the settings in a dialog until the player closes it. `field` names the control that gets the focus.
-    virtual void askForSettings(QWidget* parent, const QString& openPage, const QString& field = {}) = 0;
+    virtual void execSettings(QWidget* parent, const QString& openPage, const QString& field = {}) = 0;
     /// Creates the settings pages. The caller owns them.
     virtual QList<BasePage*> createTarnwickSettingsPages() const = 0;
 };

@@ -53,7 +53,7 @@ QPalette::ColorGroup colorGroup(const QStyleOptionViewItem& option)
     return option.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
 }
 
-QIcon::Mode iconMode(const QStyleOptionViewItem& option)
+QIcon::Mode iconModeFromState(const QStyleOptionViewItem& option)
 {
     if (!(option.state & QStyle::State_Enabled))
         return QIcon::Disabled;
@@ -72,14 +72,14 @@ void drawSelectionRect(QPainter* painter, const QStyleOptionViewItem& option)
     painter->fillRect(areaBelowIcon(option.rect), brush);
 }
 
-/// Not with `QIcon::paint`, which would stretch the vector icons of themes to the shape of the area.
+/// Paints a pixmap, as `QIcon::paint` would stretch the vector icons of themes to the shape of the area.
 void drawIcon(QPainter* painter, const QStyleOptionViewItem& option)
 {
     QRect area = option.rect;
     area.setHeight(iconHeight);
     const QIcon::State state = option.state & QStyle::State_Open ? QIcon::On : QIcon::Off;
     const QPixmap pixmap =
-        option.icon.pixmap(area.size(), painter->device()->devicePixelRatioF(), iconMode(option), state);
+        option.icon.pixmap(area.size(), painter->device()->devicePixelRatioF(), iconModeFromState(option), state);
     styleOf(option)->drawItemPixmap(painter, area, Qt::AlignCenter, pixmap);
 }
 
@@ -104,7 +104,7 @@ void drawBadge(QPainter* painter, const QStyleOptionViewItem& option, const Base
     else
         return;
     const QRect corner(option.rect.right() + 1 - badgeSize, option.rect.top(), badgeSize, badgeSize);
-    QIcon::fromTheme(name).paint(painter, corner, Qt::AlignCenter, iconMode(option));
+    QIcon::fromTheme(name).paint(painter, corner, Qt::AlignCenter, iconModeFromState(option));
 }
 
 void drawProgressOverlay(QPainter* painter, const QStyleOptionViewItem& option, int value, int maximum)

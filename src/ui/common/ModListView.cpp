@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int leastLettersInWideColumn = 20;
+constexpr int minLettersInWideColumn = 20;
 
 } // namespace
 
@@ -68,13 +68,13 @@ void ModListView::fitWideColumn()
     if (m_wideColumn < 0 || titles->isSectionHidden(m_wideColumn))
         return;
     const int picture = std::max(0, iconSize().width());
-    const int least = picture + leastLettersInWideColumn * fontMetrics().averageCharWidth();
+    const int minWidth = picture + minLettersInWideColumn * fontMetrics().averageCharWidth();
     const int room = viewport()->width() - titles->length() + titles->sectionSize(m_wideColumn);
-    const auto mode = room < least ? QHeaderView::Interactive : QHeaderView::Stretch;
+    const auto mode = room < minWidth ? QHeaderView::Interactive : QHeaderView::Stretch;
     if (titles->sectionResizeMode(m_wideColumn) != mode)
         titles->setSectionResizeMode(m_wideColumn, mode);
-    if (room < least && titles->sectionSize(m_wideColumn) < least)
-        titles->resizeSection(m_wideColumn, least);
+    if (room < minWidth && titles->sectionSize(m_wideColumn) < minWidth)
+        titles->resizeSection(m_wideColumn, minWidth);
 }
 
 void ModListView::resizeEvent(QResizeEvent* event)
@@ -85,15 +85,15 @@ void ModListView::resizeEvent(QResizeEvent* event)
     // When details open below the list, the current row must stay in sight.
     if (current.intersects({{0, 0}, event->oldSize()}) && current.bottom() >= viewport()->height())
         verticalScrollBar()->setValue(verticalScrollBar()->value() + current.bottom() + 1 - viewport()->height());
-    noteSeenRows();
+    rememberVisibleRows();
 }
 
 void ModListView::scrollContentsBy(int dx, int dy)
 {
-    for (SeenRow& row : m_seenRows)
+    for (VisibleRow& row : m_visibleRows)
         row.place.translate(0, dy);
     QTreeView::scrollContentsBy(dx, dy);
-    noteSeenRows();
+    rememberVisibleRows();
 }
 
 /// Turns off scrolling, as Qt makes a neighbour of the removed row the current one, and would scroll there.
@@ -106,41 +106,41 @@ void ModListView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int
 
 void ModListView::doItemsLayout()
 {
-    const QList<SeenRow> seen = std::exchange(m_seenRows, {});
+    const QList<VisibleRow> rowsBefore = std::exchange(m_visibleRows, {});
     const bool isAtTop = verticalScrollBar()->value() == 0; // new rows at the top then become visible
     QTreeView::doItemsLayout();
     if (!isAtTop)
-        verticalScrollBar()->setValue(verticalScrollBar()->value() + movementOf(seen));
-    noteSeenRows();
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + scrollCorrection(rowsBefore));
+    rememberVisibleRows();
     // Painting the header may call this function, as it needs the column widths. Qt then does not repaint the rows.
     if (header()->viewport()->testAttribute(Qt::WA_WState_InPaintEvent))
         QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
 }
 
-void ModListView::noteSeenRows()
+void ModListView::rememberVisibleRows()
 {
-    QList<SeenRow> rows;
+    QList<VisibleRow> rows;
     for (QModelIndex row = indexAt({0, 0}); row.isValid(); row = indexBelow(row)) {
         const QRect place = visualRect(row);
         if (place.top() >= viewport()->height())
             break;
         rows.append({row, place});
     }
-    m_seenRows = rows;
+    m_visibleRows = rows;
 }
 
 /// Returns how far the row under the mouse has moved or, without the mouse, the top one. Ignores rows that were sorted
 /// far away from most others.
-int ModListView::movementOf(QList<SeenRow> rows) const
+int ModListView::scrollCorrection(QList<VisibleRow> rows) const
 {
-    rows.removeIf([](const SeenRow& row) { return !row.index.isValid(); });
+    rows.removeIf([](const VisibleRow& row) { return !row.index.isValid(); });
     if (rows.isEmpty())
         return 0;
-    const auto movement = [this](const SeenRow& row) { return visualRect(row.index).top() - row.place.top(); };
+    const auto movement = [this](const VisibleRow& row) { return visualRect(row.index).top() - row.place.top(); };
     std::ranges::sort(rows, {}, movement);
     const int usual = movement(rows.at(rows.size() / 2));
-    rows.removeIf([&](const SeenRow& row) { return std::abs(movement(row) - usual) >= viewport()->height(); });
+    rows.removeIf([&](const VisibleRow& row) { return std::abs(movement(row) - usual) >= viewport()->height(); });
     const int eye = viewport()->underMouse() ? viewport()->mapFromGlobal(QCursor::pos()).y() : 0;
     return movement(*std::ranges::min_element(
-        rows, {}, [eye](const SeenRow& row) { return std::abs(row.place.center().y() - eye); }));
+        rows, {}, [eye](const VisibleRow& row) { return std::abs(row.place.center().y() - eye); }));
 }

@@ -27,16 +27,16 @@ protected:
     void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
 
 private:
-    struct SeenRow
+    struct VisibleRow
     {
         QPersistentModelIndex index;
         QRect place;
     };
 
-    void noteSeenRows();
-    int movementOf(QList<SeenRow> rows) const;
+    void rememberVisibleRows();
+    int scrollCorrection(QList<VisibleRow> rows) const;
     void fitWideColumn();
 
     int m_wideColumn = -1;
-    QList<SeenRow> m_seenRows;
+    QList<VisibleRow> m_visibleRows;
 };

@@ -18,7 +18,7 @@ public:
     void setColumns(int columns);
     /// Removes the boxes of all other loaders.
     void offer(ModPlatform::ModLoaderTypes loaders);
-    /// `context` is the class whose form contains the boxes, under which translations have the names of the loaders.
+    /// `context` is the translation context of the loaders' names: the class whose form contains the boxes.
     void retranslate(const char* context);
 
     ModPlatform::ModLoaderTypes chosen() const;

@@ -11,16 +11,16 @@ PageScrollArea::PageScrollArea(QWidget* parent) : QScrollArea(parent)
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidgetResizable(true);
-    connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::showFocus);
+    connect(qApp, &QApplication::focusChanged, this, &PageScrollArea::scrollToFocus);
 }
 
-/// The base class's destructor may change the focus, when `showFocus` must not be called any more.
+/// Disconnects `scrollToFocus`, as the base class's destructor may still change the focus.
 PageScrollArea::~PageScrollArea()
 {
     disconnect(qApp, nullptr, this, nullptr);
 }
 
-QWidget* PageScrollArea::putAround(QWidget& page)
+QWidget* PageScrollArea::wrapContents(QWidget& page)
 {
     QWidget* const focus = page.focusWidget();
     auto* const area = new PageScrollArea(&page);
@@ -40,7 +40,7 @@ QWidget* PageScrollArea::putAround(QWidget& page)
 
 /// Scrolls to the widget with the focus. Qt only does so if the focus was inside the area before, and only shows the
 /// cursor of a text.
-void PageScrollArea::showFocus(const QWidget* before, const QWidget* now)
+void PageScrollArea::scrollToFocus(const QWidget* before, const QWidget* now)
 {
     const bool isWindowBack = !before;
     const bool isClicked = QApplication::mouseButtons() != Qt::NoButton; // a widget that moves would miss the click

@@ -14,7 +14,7 @@ public:
     ~PageScrollArea() override;
 
     /// Moves the layout of `page` into a new scroll area that fills the page. Returns the widget inside the area.
-    static QWidget* putAround(QWidget& page);
+    static QWidget* wrapContents(QWidget& page);
 
     QSize minimumSizeHint() const override;
 
@@ -23,5 +23,5 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void showFocus(const QWidget* before, const QWidget* now);
+    void scrollToFocus(const QWidget* before, const QWidget* now);
 };

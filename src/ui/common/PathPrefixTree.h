@@ -11,7 +11,7 @@
 class PathPrefixTree
 {
 public:
-    /// Removes the stored paths below this one, which now covers them.
+    /// Adds the path, and removes the stored paths below it, which it now covers.
     void insert(const QString& path);
 
     /// Removes the path or, if it is not stored itself, all paths below it. Returns false when there were none.

@@ -24,9 +24,9 @@ constexpr int maxHiddenRows = 100;
 /// Limits the updates of the dialog, as a job may report thousands of changes in a second.
 constexpr std::chrono::milliseconds refreshInterval(40);
 
-constexpr int maxAnnounced = 3;
+constexpr int maxQueuedNames = 3;
 
-QStringList announced;
+QStringList queuedNames;
 
 } // namespace
 
@@ -81,7 +81,7 @@ int ProgressDialog::execWithTask(Task* task)
     return exec();
 }
 
-void ProgressDialog::openWithTask(Task* task)
+void ProgressDialog::openForRunningTask(Task* task)
 {
     follow(task);
     connect(task, &Task::finished, this, &QObject::deleteLater);
@@ -95,8 +95,8 @@ void ProgressDialog::follow(Task* task)
     m_task = task;
     connect(m_task, &Task::failed, this, &ProgressDialog::reject);
     connect(m_task, &Task::succeeded, this, &ProgressDialog::accept);
-    connect(m_task, &Task::status, this, &ProgressDialog::refreshSoon);
-    connect(m_task, &Task::details, this, &ProgressDialog::refreshSoon);
+    connect(m_task, &Task::status, this, &ProgressDialog::scheduleRefresh);
+    connect(m_task, &Task::details, this, &ProgressDialog::scheduleRefresh);
     connect(m_task, &Task::stepProgress, this, &ProgressDialog::changeStepProgress);
     connect(m_task, &Task::progress, this, &ProgressDialog::changeProgress);
     connect(m_task, &Task::aborted, this, &ProgressDialog::hide);
@@ -121,7 +121,7 @@ void ProgressDialog::changeProgress(qint64 current, qint64 total)
     const qint64 unit = total / std::numeric_limits<int>::max() + 1; // the bar takes an `int`, which ends at 2 GiB
     m_current = int(current / unit);
     m_total = std::max(int(total / unit), 0);
-    refreshSoon();
+    scheduleRefresh();
 }
 
 void ProgressDialog::changeStepProgress(const TaskStepProgress& step)
@@ -132,19 +132,19 @@ void ProgressDialog::changeStepProgress(const TaskStepProgress& step)
         *known = step;
     else
         m_changedSteps.append(step);
-    refreshSoon();
+    scheduleRefresh();
 }
 
-void ProgressDialog::announceNext(const QStringList& names)
+void ProgressDialog::setQueuedImportNames(const QStringList& names)
 {
-    announced = names;
+    queuedNames = names;
     for (QWidget* window : QApplication::topLevelWidgets()) {
         if (auto* const dialog = qobject_cast<ProgressDialog*>(window))
-            dialog->refreshSoon();
+            dialog->scheduleRefresh();
     }
 }
 
-void ProgressDialog::refreshSoon()
+void ProgressDialog::scheduleRefresh()
 {
     if (!m_refreshTimer.isActive())
         m_refreshTimer.start();
@@ -158,9 +158,9 @@ void ProgressDialog::refresh()
     }
     m_ui->globalProgressBar->setRange(0, m_total);
     m_ui->globalProgressBar->setValue(m_current);
-    const QString more = announced.size() > maxAnnounced ? ", …" : "";
-    m_ui->nextLabel->setText(tr("Opens next: %1").arg(announced.mid(0, maxAnnounced).join(", ") + more));
-    m_ui->nextLabel->setVisible(!announced.isEmpty());
+    const QString more = queuedNames.size() > maxQueuedNames ? ", …" : "";
+    m_ui->nextLabel->setText(tr("Opens next: %1").arg(queuedNames.mid(0, maxQueuedNames).join(", ") + more));
+    m_ui->nextLabel->setVisible(!queuedNames.isEmpty());
 
     if (!m_changedSteps.isEmpty())
         m_ui->taskProgressScrollArea->show();

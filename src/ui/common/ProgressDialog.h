@@ -34,10 +34,10 @@ public:
     /// Deletes the task together with the dialog.
     int execWithTask(std::unique_ptr<Task> task);
     /// Returns at once. For a dialog created with `new`, which deletes itself when the running task ends.
-    void openWithTask(Task* task);
+    void openForRunningTask(Task* task);
 
     /// Sets the names of files and links that wait to be opened. All progress dialogs show them.
-    static void announceNext(const QStringList& names);
+    static void setQueuedImportNames(const QStringList& names);
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
@@ -51,7 +51,7 @@ private:
     void changeProgress(qint64 current, qint64 total);
     void changeStepProgress(const TaskStepProgress& step);
 
-    void refreshSoon();
+    void scheduleRefresh();
     void refresh();
     void showStep(const TaskStepProgress& step);
     SubTaskProgressBar* addTaskProgress(const TaskStepProgress& step);

@@ -13,10 +13,10 @@
 namespace {
 
 /// A longer line would take long to lay out.
-constexpr qsizetype longestLine = 4000;
+constexpr qsizetype maxLineLength = 4000;
 
 /// Escapes line breaks, invisible characters and those that change the direction of writing.
-QString visibleText(const QString& text)
+QString escapeInvisible(const QString& text)
 {
     const QStringView emptyLetters = u"\u115f\u1160\u2800\u3164\uffa0"; // many would push the rest out of sight
     QString visible;
@@ -30,17 +30,17 @@ QString visibleText(const QString& text)
     return visible;
 }
 
-QPlainTextEdit* listOf(const QList<ReviewDialog::Entry>& entries)
+QPlainTextEdit* createEntryTextEdit(const QList<ReviewDialog::Entry>& entries)
 {
-    auto* const list = new QPlainTextEdit;
-    list->setReadOnly(true);
-    list->setWordWrapMode(QTextOption::WrapAnywhere);
+    auto* const textEdit = new QPlainTextEdit;
+    textEdit->setReadOnly(true);
+    textEdit->setWordWrapMode(QTextOption::WrapAnywhere);
     QTextCharFormat labelFormat;
     labelFormat.setFontWeight(QFont::Bold);
     QTextCharFormat textFormat;
     textFormat.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
 
-    QTextCursor cursor(list->document());
+    QTextCursor cursor(textEdit->document());
     cursor.beginEditBlock();
     QString label;
     for (const ReviewDialog::Entry& entry : entries) {
@@ -50,15 +50,15 @@ QPlainTextEdit* listOf(const QList<ReviewDialog::Entry>& entries)
             label = entry.label;
             cursor.insertText(label, labelFormat);
         }
-        const QString text = visibleText(entry.text);
-        for (qsizetype start = 0; start < text.size(); start += longestLine) {
+        const QString text = escapeInvisible(entry.text);
+        for (qsizetype start = 0; start < text.size(); start += maxLineLength) {
             cursor.insertBlock();
-            cursor.insertText(text.mid(start, longestLine), textFormat);
+            cursor.insertText(text.mid(start, maxLineLength), textFormat);
         }
     }
     cursor.endEditBlock();
-    list->moveCursor(QTextCursor::Start);
-    return list;
+    textEdit->moveCursor(QTextCursor::Start);
+    return textEdit;
 }
 
 } // namespace
@@ -89,7 +89,7 @@ ReviewDialog::ReviewDialog(const QString& title, const QString& question, const 
 
     auto* const layout = new QVBoxLayout(this);
     layout->addLayout(head);
-    layout->addWidget(listOf(entries), 1);
+    layout->addWidget(createEntryTextEdit(entries), 1);
     layout->addWidget(buttons);
     resize(600, 380);
     reject->setFocus();

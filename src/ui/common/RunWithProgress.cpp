@@ -28,13 +28,13 @@ bool runWithProgress(Task& task, const QPointer<QWidget>& window, std::chrono::m
         CustomMessageBox::showError(window, RunningTaskText::tr("Error"), reason);
     });
     if (delay.count() > 0)
-        runFor(delay, task); // key presses and clicks are handled later
+        startAndWaitAtMost(delay, task); // key presses and clicks are handled later
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));
     return dialog.execWithTask(&task) == QDialog::Accepted;
 }
 
-void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title)
+void execWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title)
 {
     ProgressDialog dialog(window);
     dialog.setSkipButton(true, RunningTaskText::tr("Abort"));

@@ -23,4 +23,4 @@ bool runInstanceTask(std::unique_ptr<InstanceTask> task, const QPointer<QWidget>
 const QObject* runningInstanceTask();
 
 /// Only waits; the caller tells the player about the result. The task is aborted when the window is deleted.
-void waitWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title = {});
+void execWithProgress(Task& task, const QPointer<QWidget>& window, const QString& title = {});

@@ -23,11 +23,11 @@ qint64 countCells(const QTextFrame* frame)
         count += countCells(child);
     if (const auto* table = qobject_cast<const QTextTable*>(frame))
         count = 2 * count + qint64(table->rows()) * table->columns();
-    return std::min(count, maxCellsLaidOut + 1); // otherwise deeply nested tables would overflow
+    return std::min(count, maxCellsLaidOut + 1); // otherwise the count could overflow for deeply nested tables
 }
 
 /// Decodes references such as "&#116;", as Qt accepts them even in the names of tags.
-QString withPlainLetters(const QString& html)
+QString decodeCharReferences(const QString& html)
 {
     static const QRegularExpression code("&#(x?)([0-9a-f]+);", QRegularExpression::CaseInsensitiveOption);
     QString result;
@@ -42,14 +42,14 @@ QString withPlainLetters(const QString& html)
 }
 
 /// An upper bound for the cells of all tables, as if all cells were in each row.
-qint64 mostCells(const QString& html)
+qint64 estimateMaxCells(const QString& html)
 {
     static const QRegularExpression part("<t(?:([dh])|r|able)|colspan[^\\d<]*(\\d+)",
                                          QRegularExpression::CaseInsensitiveOption);
     constexpr int maxSpan = 20480; // Qt's own limit
     qint64 rows = 1;
     qint64 columns = 0;
-    for (const QRegularExpressionMatch& match : part.globalMatch(withPlainLetters(html))) {
+    for (const QRegularExpressionMatch& match : part.globalMatch(decodeCharReferences(html))) {
         if (match.capturedLength(2) > 0)
             columns += std::min(match.captured(2).toInt(), maxSpan);
         else
@@ -59,9 +59,9 @@ qint64 mostCells(const QString& html)
 }
 
 /// The time to parse a text grows with the square of its nesting depth. One line of Markdown can nest a thousand lists.
-constexpr int maxTagsAround = 500;
+constexpr int maxNestingDepth = 500;
 
-int depthOfTags(const QString& html)
+int tagNestingDepth(const QString& html)
 {
     // Ignores tags that need no end tag.
     static const QRegularExpression tag("<(/?)(?!(br|hr|img|li|p|t[dhr])\\b)[a-z]",
@@ -76,13 +76,13 @@ int depthOfTags(const QString& html)
 }
 
 /// Escapes each "<" that begins no tag. Unlike browsers, Qt would leave out the text after "Made with <3".
-QString withPlainLessSigns(QString html)
+QString escapeStrayLessSigns(QString html)
 {
     static const QRegularExpression noTag("<(?![a-z/!?])", QRegularExpression::CaseInsensitiveOption);
     return html.replace(noTag, "&lt;");
 }
 
-QString withoutTags(QString html)
+QString stripTags(QString html)
 {
     static const QRegularExpression tag("<[^<>]*>?");
     return html.remove(tag);
@@ -94,7 +94,7 @@ constexpr int maxWordLength = 10000;
 bool hasLongWord(const QString& html)
 {
     int length = 0;
-    for (const QChar letter : withoutTags(html)) {
+    for (const QChar letter : stripTags(html)) {
         length = letter.isSpace() && letter != QChar::Nbsp ? 0 : length + 1;
         if (length > maxWordLength)
             return true;
@@ -102,7 +102,7 @@ bool hasLongWord(const QString& html)
     return false;
 }
 
-void wrapWordsOf(const QString& text, QTextEdit& view)
+void updateWordWrap(const QString& text, QTextEdit& view)
 {
     const auto mode = hasLongWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere;
     if (mode == view.wordWrapMode())
@@ -113,11 +113,11 @@ void wrapWordsOf(const QString& text, QTextEdit& view)
 
 void showHtml(QTextEdit& view, const QString& text)
 {
-    const QString html = withPlainLessSigns(QString::fromUtf8(text.toUtf8())); // no regex matches invalid UTF-16
-    wrapWordsOf(html, view);
-    const qint64 cells = mostCells(html);
-    if (depthOfTags(html) > maxTagsAround || cells > maxCellsCreated) {
-        view.setHtml(withoutTags(html));
+    const QString html = escapeStrayLessSigns(QString::fromUtf8(text.toUtf8())); // no regex matches invalid UTF-16
+    updateWordWrap(html, view);
+    const qint64 cells = estimateMaxCells(html);
+    if (tagNestingDepth(html) > maxNestingDepth || cells > maxCellsCreated) {
+        view.setHtml(stripTags(html));
         return;
     }
     if (cells > 0) {
@@ -134,18 +134,18 @@ void showHtml(QTextEdit& view, const QString& text)
 /// Formatted text takes a hundred times its length in memory.
 constexpr qsizetype maxHtmlLength = 8 * 1024 * 1024;
 
-void showText(QTextEdit& view, const QString& text)
+void showHtmlOrPlainText(QTextEdit& view, const QString& text)
 {
     if (text.size() <= maxHtmlLength && Qt::mightBeRichText(text)) {
         showHtml(view, text);
     } else {
-        wrapWordsOf(text, view);
+        updateWordWrap(text, view);
         view.setPlainText(text);
     }
 }
 
 /// An empty resource. With none, the document would read local files that the text names as images or style sheets.
-QVariant noResource()
+QVariant emptyDocumentResource()
 {
     return QByteArray("");
 }
@@ -168,7 +168,7 @@ void TextBrowser::setMetaEntry(const QString& base)
 void TextBrowser::setText(const QString& text)
 {
     flush();
-    showText(*this, text);
+    showHtmlOrPlainText(*this, text);
 }
 
 void TextBrowser::setHtml(const QString& text)
@@ -184,7 +184,7 @@ void TextBrowser::flush()
 
 QVariant TextBrowser::loadResource(int, const QUrl&)
 {
-    return noResource();
+    return emptyDocumentResource();
 }
 
 void TextBrowser::openLink(const QUrl& link)
@@ -204,10 +204,10 @@ TextEditor::TextEditor(QWidget* parent) : QTextEdit(parent)
 
 QVariant TextEditor::loadResource(int, const QUrl&)
 {
-    return noResource();
+    return emptyDocumentResource();
 }
 
 void TextEditor::setText(const QString& text)
 {
-    showText(*this, text);
+    showHtmlOrPlainText(*this, text);
 }

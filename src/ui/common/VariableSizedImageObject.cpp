@@ -30,7 +30,7 @@ int wantedLength(const QTextFormat& format, QTextFormat::Property side)
 }
 
 /// A text from outside must not show files of the player.
-bool isFromNetwork(const QUrl& image)
+bool isAllowedImage(const QUrl& image)
 {
     return image.scheme() == "https" || image.scheme() == "http" || image.scheme() == "data";
 }
@@ -73,7 +73,7 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
         return;
     }
     // The rectangle has the new size at once, while the text around it still has the old layout.
-    if (QSize& laidOut = m_laidOut[position]; laidOut != image->size) {
+    if (QSize& laidOut = m_laidOutSizes[position]; laidOut != image->size) {
         laidOut = image->size;
         layOutLater(document, position);
         return;
@@ -93,7 +93,7 @@ void VariableSizedImageObject::drawObject(QPainter* painter, const QRectF& rect,
 void VariableSizedImageObject::flush()
 {
     m_images.clear();
-    m_laidOut.clear();
+    m_laidOutSizes.clear();
     m_firstChanged = -1;
     for (Task* task : findChildren<Task*>(Qt::FindDirectChildrenOnly)) {
         task->disconnect(this); // some tasks cannot be aborted any more
@@ -111,7 +111,7 @@ void VariableSizedImageObject::load(QTextDocument* document, const QString& name
 {
     Image& image = m_images[name];
     const QUrl url(name);
-    if (!isFromNetwork(url) || m_metaEntry.isEmpty())
+    if (!isAllowedImage(url) || m_metaEntry.isEmpty())
         return;
 
     const auto app = AppServices::instance();
@@ -125,7 +125,7 @@ void VariableSizedImageObject::load(QTextDocument* document, const QString& name
     job->addNetAction(download);
     connect(job, &Task::succeeded, this, [this, document, name, path = image.file] {
         qDebug() << "Loaded resource at:" << path;
-        findSize(document, name);
+        loadImageSize(document, name);
     });
     connect(job, &Task::failed, this, [path = image.file](const QString& reason) {
         qWarning() << "Failed resource at:" << path << "because:" << reason;
@@ -133,11 +133,10 @@ void VariableSizedImageObject::load(QTextDocument* document, const QString& name
     start(job);
 }
 
-void VariableSizedImageObject::findSize(QTextDocument* document, const QString& name)
+void VariableSizedImageObject::loadImageSize(QTextDocument* document, const QString& name)
 {
-    auto* const task = new WorkerTask<QSize>([file = m_images[name].file] {
-        return ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::AlsoDrawings);
-    });
+    auto* const task = new WorkerTask<QSize>(
+        [file = m_images[name].file] { return ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::WithSvg); });
     connect(task, &Task::succeeded, this, [this, task, document, name] {
         m_images[name].size = task->result();
         emit document->documentLayout()->update();
@@ -189,8 +188,8 @@ void VariableSizedImageObject::layOutLater(QTextDocument* document, int position
         const int first = std::exchange(m_firstChanged, -1);
         if (first < 0 || m_lastChanged >= document->characterCount()) // the text was replaced
             return;
-        // Asking for the size completes the layout of a long text. If a part is marked as changed earlier, the end of
-        // the text is left out.
+        // `size` completes the layout of a long text. If a part were marked as changed before that, Qt would not lay
+        // out the end of the text.
         document->size();
         document->markContentsDirty(first, m_lastChanged - first + 1);
     };

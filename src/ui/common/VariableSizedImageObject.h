@@ -45,14 +45,14 @@ private:
     };
 
     void load(QTextDocument* document, const QString& name);
-    void findSize(QTextDocument* document, const QString& name);
+    void loadImageSize(QTextDocument* document, const QString& name);
     void readPixels(QTextDocument* document, const QString& name, double scale);
     void start(Task* task);
     void layOutLater(QTextDocument* document, int position);
 
     QString m_metaEntry;
-    QHash<QString, Image> m_images; ///< all images that were in view, by their URLs in the text
-    QHash<int, QSize> m_laidOut;    ///< by position: the `Image::size` for which the text was last laid out
-    int m_firstChanged = -1;        ///< the range of positions to lay out again; -1 for none
+    QHash<QString, Image> m_images;   ///< all images that were in view, by their URLs in the text
+    QHash<int, QSize> m_laidOutSizes; ///< by position: the `Image::size` for which the text was last laid out
+    int m_firstChanged = -1;          ///< the range of positions to lay out again; -1 for none
     int m_lastChanged = -1;
 };

@@ -32,16 +32,16 @@ void VersionListView::setEmptyMode(EmptyMode mode)
     updateEmptyState();
 }
 
-void VersionListView::setPassingText(const QString& text)
+void VersionListView::setStatusText(const QString& text)
 {
-    m_passingText = text;
+    m_statusText = text;
     updateEmptyState();
 }
 
 QString VersionListView::currentEmptyString() const
 {
-    if (!m_passingText.isEmpty())
-        return m_passingText;
+    if (!m_statusText.isEmpty())
+        return m_statusText;
     if (m_emptyMode == ErrorText && !m_emptyErrorString.isEmpty())
         return m_emptyErrorString;
     return m_emptyString.isNull() ? tr("No versions are currently available.") : m_emptyString;

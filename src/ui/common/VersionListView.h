@@ -17,7 +17,7 @@ public:
     void setEmptyErrorString(const QString& text);
     void setEmptyMode(EmptyMode mode);
     /// Why there are no rows at the moment. Replaces the other texts while it is not empty.
-    void setPassingText(const QString& text);
+    void setStatusText(const QString& text);
     QString currentEmptyString() const;
 
     void reset() override;
@@ -34,6 +34,6 @@ private:
     int m_itemCount = 0;   ///< without rows that are about to be removed
     QString m_emptyString; ///< null for the default text
     QString m_emptyErrorString;
-    QString m_passingText;
+    QString m_statusText;
     EmptyMode m_emptyMode = Initial;
 };

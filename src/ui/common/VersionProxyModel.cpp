@@ -39,8 +39,8 @@ protected:
         return version.contains(m_proxy->search(), Qt::CaseInsensitive) && passesFilters(index);
     }
 
-    /// Versions with the same key stay in the order of the list, which the model sorts in descending order. Otherwise,
-    /// their order would depend on the version of Qt.
+    /// Keeps versions with the same sort key in the order of the list, whatever the version of Qt. Compares their rows
+    /// in reverse, as the model sorts in descending order.
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
         const bool isTie = left.data(sortRole()) == right.data(sortRole());
@@ -61,7 +61,7 @@ struct VersionProxyModel::Column
 namespace {
 
 /// An empty icon, which aligns names without an icon with the others.
-QPixmap noVersionMark()
+QPixmap placeholderPixmap()
 {
     const QString key = "placeholder";
     QPixmap placeholder;
@@ -166,7 +166,7 @@ QVariant VersionProxyModel::data(const QModelIndex& index, int role) const
             return {};
         const Mark mark = markOf(source);
         if (mark == Mark::None)
-            return noVersionMark();
+            return placeholderPixmap();
         return QIcon::fromTheme(mark == Mark::Recommended ? "star" : "bug");
     }
     default:

@@ -45,8 +45,8 @@ VersionSelectWidget::VersionSelectWidget(QWidget* parent) : QWidget(parent), m_p
     createWidgets();
     connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             &VersionSelectWidget::currentRowChanged);
-    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::restoreChoice);
-    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::updatePassingText);
+    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::restoreSelection);
+    connect(m_proxy, &QAbstractItemModel::modelReset, this, &VersionSelectWidget::updateStatusText);
 }
 
 void VersionSelectWidget::createWidgets()
@@ -63,7 +63,7 @@ void VersionSelectWidget::createWidgets()
     m_view->header()->setStretchLastSection(false);
     m_view->setModel(m_proxy);
 
-    createServerWidgets();
+    createMetadataServerWidgets();
     m_search = new QLineEdit(this);
     m_search->setPlaceholderText(tr("Search"));
     m_search->setClearButtonEnabled(true);
@@ -85,7 +85,7 @@ void VersionSelectWidget::createWidgets()
     layout->addWidget(m_progressBar);
 }
 
-void VersionSelectWidget::createServerWidgets()
+void VersionSelectWidget::createMetadataServerWidgets()
 {
     m_serverNote = new QLabel(Meta::noServerText(), this);
     m_serverNote->setWordWrap(true);
@@ -94,39 +94,39 @@ void VersionSelectWidget::createServerWidgets()
     m_serverButton->setObjectName("serverButton");
     m_serverButton->setAutoDefault(false); // otherwise Enter in the search field would press this button
     m_serverButton->hide();
-    connect(m_serverButton, &QPushButton::clicked, this, &VersionSelectWidget::askForServer);
+    connect(m_serverButton, &QPushButton::clicked, this, &VersionSelectWidget::openServerSetting);
 
     const auto* app = AppServices::instance();
     if (const Meta::Index* index = app ? app->metadataIndex() : nullptr)
-        connect(index, &Meta::Index::serverChanged, this, &VersionSelectWidget::changeServer);
+        connect(index, &Meta::Index::serverChanged, this, &VersionSelectWidget::onServerChanged);
 }
 
-void VersionSelectWidget::changeServer()
+void VersionSelectWidget::onServerChanged()
 {
     if (!m_list || !m_list->needsServer())
         return;
-    dropLoadTask();
+    detachLoadTask();
     const auto load = [this] { loadList(); };
     QMetaObject::invokeMethod(this, load, Qt::QueuedConnection); // queued until all settings are stored
 }
 
-void VersionSelectWidget::askForServer()
+void VersionSelectWidget::openServerSetting()
 {
-    LauncherWindows::instance()->askForSettings(this, "apis", "metaURL");
+    LauncherWindows::instance()->execSettings(this, "apis", "metaURL");
 }
 
-bool VersionSelectWidget::lacksServer() const
+bool VersionSelectWidget::lacksServerAddress() const
 {
     return m_list && m_list->needsServer() && Meta::serverAddress().isEmpty();
 }
 
 /// Whether the versions come from an address that the player has entered.
-bool VersionSelectWidget::hasOwnServer() const
+bool VersionSelectWidget::usesCustomServer() const
 {
     return m_list && m_list->needsServer() && Meta::serverAddress() != BuildConfig.metaURL;
 }
 
-/// Whether there are no versions even without the search. Without a server, the list has only those that instances use.
+/// Whether there are no versions, whatever the search. Without a server, the list only has those that instances use.
 bool VersionSelectWidget::isEmpty() const
 {
     return m_proxy->rowCount() == 0 && !m_proxy->isSearchWithoutMatch();
@@ -135,28 +135,28 @@ bool VersionSelectWidget::isEmpty() const
 void VersionSelectWidget::initialize(BaseVersionList* list, bool forceLoad)
 {
     if (list != m_list) {
-        dropLoadTask();
+        detachLoadTask();
         m_view->selectionModel()->clear();
         m_preselected = false;
     }
     m_list = list;
     m_proxy->setSourceModel(list);
-    updateColumns();
+    updateColumnWidths();
 
     if (m_list && (forceLoad || !m_list->isLoaded()))
         loadList(false);
     else
-        showVersions(true);
+        finishLoading(true);
 }
 
 void VersionSelectWidget::loadList(bool forceReload)
 {
     if (!m_list)
         return;
-    dropLoadTask();
+    detachLoadTask();
     m_loadTask = m_list->getLoadTask(forceReload);
     if (!m_loadTask) { // some lists start the task themselves and have already finished it
-        showVersions(true);
+        finishLoading(true);
         return;
     }
 
@@ -166,59 +166,59 @@ void VersionSelectWidget::loadList(bool forceReload)
     connect(m_loadTask.get(), &Task::progress, this, &VersionSelectWidget::changeProgress);
     m_progressBar->setRange(0, 0); // busy, until the task reports its progress
     m_progressBar->show();
-    updatePassingText();
+    updateStatusText();
     if (!m_loadTask->isRunning())
         m_loadTask->start();
 }
 
-void VersionSelectWidget::dropLoadTask()
+void VersionSelectWidget::detachLoadTask()
 {
     if (m_loadTask)
         disconnect(m_loadTask.get(), nullptr, this, nullptr);
     m_loadTask.reset();
     m_progressBar->hide();
-    updatePassingText();
+    updateStatusText();
 }
 
-void VersionSelectWidget::updatePassingText()
+void VersionSelectWidget::updateStatusText()
 {
     updateServerWidgets();
     if (m_loadTask)
-        m_view->setPassingText(tr("Loading versions..."));
-    else if (lacksServer() && isEmpty())
-        m_view->setPassingText(tr("No metadata server is set.\nVersions of the game come from one."));
+        m_view->setStatusText(tr("Loading versions..."));
+    else if (lacksServerAddress() && isEmpty())
+        m_view->setStatusText(tr("No metadata server is set.\nVersions of the game come from one."));
     else
-        m_view->setPassingText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
+        m_view->setStatusText(m_proxy->isSearchWithoutMatch() ? tr("No version matches the search.") : QString());
 }
 
 /// The button also appears when the player's own server does not answer, as its address may be wrong.
 void VersionSelectWidget::updateServerWidgets()
 {
-    const bool isWithoutAnswer = hasOwnServer() && isEmpty() && !m_list->isLoaded();
-    m_serverNote->setVisible(lacksServer() && !m_loadTask && !isEmpty());
-    m_serverButton->setVisible(!m_loadTask && (lacksServer() || isWithoutAnswer));
+    const bool isWithoutAnswer = usesCustomServer() && isEmpty() && !m_list->isLoaded();
+    m_serverNote->setVisible(lacksServerAddress() && !m_loadTask && !isEmpty());
+    m_serverButton->setVisible(!m_loadTask && (lacksServerAddress() || isWithoutAnswer));
 }
 
 void VersionSelectWidget::onTaskFinished()
 {
     const bool succeeded = m_loadTask->wasSuccessful();
-    dropLoadTask();
-    showVersions(succeeded);
+    detachLoadTask();
+    finishLoading(succeeded);
 }
 
-void VersionSelectWidget::showVersions(bool isLoaded)
+void VersionSelectWidget::finishLoading(bool isLoaded)
 {
     setEmptyMode(isLoaded ? VersionListView::EmptyText : VersionListView::ErrorText);
     preselect();
-    emit listShown(isLoaded);
+    emit loadFinished(isLoaded);
 }
 
 void VersionSelectWidget::onTaskFailed(const QString& reason)
 {
-    if (lacksServer()) // the list shows a text about that
+    if (lacksServerAddress()) // the list already shows the reason
         return;
     QString text = tr("List update failed:\n%1").arg(reason);
-    if (hasOwnServer())
+    if (usesCustomServer())
         text +=
             "\n\n" + tr("Is this the address of a metadata server? It can be changed under Settings > Services:\n%1")
                          .arg(Meta::serverAddress());
@@ -242,10 +242,10 @@ void VersionSelectWidget::setCurrentVersion(const QString& version)
 void VersionSelectWidget::setResizeOn(int column)
 {
     m_resizeColumn = column;
-    updateColumns();
+    updateColumnWidths();
 }
 
-void VersionSelectWidget::updateColumns()
+void VersionSelectWidget::updateColumnWidths()
 {
     QHeaderView* header = m_view->header();
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -256,7 +256,7 @@ void VersionSelectWidget::updateColumns()
 void VersionSelectWidget::setFilter(BaseVersionList::ModelRoles role, Filter filter)
 {
     m_proxy->setFilter(role, std::move(filter));
-    updatePassingText();
+    updateStatusText();
 }
 
 void VersionSelectWidget::setFuzzyFilter(BaseVersionList::ModelRoles role, const QString& filter)
@@ -303,7 +303,7 @@ void VersionSelectWidget::clearSearch()
 {
     m_search->clear();
     m_proxy->setSearch({});
-    updatePassingText();
+    updateStatusText();
 }
 
 void VersionSelectWidget::select(const QModelIndex& index)
@@ -315,18 +315,18 @@ void VersionSelectWidget::select(const QModelIndex& index)
     m_view->scrollTo(index, QAbstractItemView::PositionAtCenter);
 }
 
-void VersionSelectWidget::restoreChoice()
+void VersionSelectWidget::restoreSelection()
 {
-    if (m_choice.isEmpty())
+    if (m_selectedIdentity.isEmpty())
         return;
     for (int row = 0; row < m_proxy->rowCount(); ++row) {
         const QModelIndex index = m_proxy->index(row, 0);
-        if (identityOf(index) == m_choice) {
+        if (identityOf(index) == m_selectedIdentity) {
             select(index);
             return;
         }
     }
-    m_choice.clear();
+    m_selectedIdentity.clear();
     emit selectedVersionChanged(nullptr);
 }
 
@@ -342,14 +342,14 @@ BaseVersion::Ptr VersionSelectWidget::selectedVersion() const
 
 void VersionSelectWidget::currentRowChanged(const QModelIndex& current, const QModelIndex&)
 {
-    m_choice = identityOf(current);
+    m_selectedIdentity = identityOf(current);
     emit selectedVersionChanged(versionAt(current));
 }
 
 void VersionSelectWidget::search(const QString& text)
 {
     m_proxy->setSearch(text);
-    updatePassingText();
+    updateStatusText();
     if (text.isEmpty() && m_view->selectionModel()->hasSelection()) {
         m_view->scrollTo(m_view->currentIndex(), QAbstractItemView::PositionAtCenter);
     } else {
@@ -378,7 +378,7 @@ void VersionSelectWidget::changeEvent(QEvent* event)
         m_serverNote->setText(Meta::noServerText());
         m_serverButton->setText(tr("Set Metadata Server..."));
         m_search->setPlaceholderText(tr("Search"));
-        updatePassingText();
+        updateStatusText();
     }
     QWidget::changeEvent(event);
 }

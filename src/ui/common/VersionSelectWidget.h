@@ -58,7 +58,7 @@ public:
 signals:
     void selectedVersionChanged(BaseVersion::Ptr version);
     /// Emitted when the list was loaded, or could not be loaded.
-    void listShown(bool isLoaded);
+    void loadFinished(bool isLoaded);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -73,22 +73,22 @@ private slots:
 
 private:
     void createWidgets();
-    void createServerWidgets();
-    void askForServer();
-    void changeServer();
-    bool lacksServer() const;
-    bool hasOwnServer() const;
+    void createMetadataServerWidgets();
+    void openServerSetting();
+    void onServerChanged();
+    bool lacksServerAddress() const;
+    bool usesCustomServer() const;
     bool isEmpty() const;
-    void updateColumns();
-    void dropLoadTask();
-    void showVersions(bool isLoaded);
+    void updateColumnWidths();
+    void detachLoadTask();
+    void finishLoading(bool isLoaded);
     /// Shows why there are no versions at the moment.
-    void updatePassingText();
+    void updateStatusText();
     void updateServerWidgets();
     void preselect();
     void select(const QModelIndex& index);
     /// Selects the same version again after a reload, which replaces all rows.
-    void restoreChoice();
+    void restoreSelection();
 
     QString m_preferredVersion;
     QPointer<BaseVersionList> m_list;
@@ -96,7 +96,7 @@ private:
     int m_resizeColumn = 0;
     Task::Ptr m_loadTask;
     bool m_preselected = false;
-    QVariantList m_choice; ///< identifies the selected version
+    QVariantList m_selectedIdentity;
 
     VersionListView* m_view;
     QLabel* m_serverNote; ///< for a list with rows; an empty list shows a text of its own

@@ -8,7 +8,7 @@
 
 namespace {
 
-bool takesWheel(const QObject* control)
+bool isChangedByWheel(const QObject* control)
 {
     return qobject_cast<const QAbstractSpinBox*>(control) || qobject_cast<const QComboBox*>(control) ||
            (qobject_cast<const QAbstractSlider*>(control) && !qobject_cast<const QScrollBar*>(control));
@@ -19,7 +19,7 @@ bool takesWheel(const QObject* control)
 bool WheelFilter::eventFilter(QObject* watched, QEvent* event)
 {
     const bool appears = event->type() == QEvent::Polish;
-    if ((!appears && event->type() != QEvent::Wheel) || !takesWheel(watched))
+    if ((!appears && event->type() != QEvent::Wheel) || !isChangedByWheel(watched))
         return false;
     auto* const control = static_cast<QWidget*>(watched);
     if (appears && control->focusPolicy() == Qt::WheelFocus)

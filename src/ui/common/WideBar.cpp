@@ -69,8 +69,8 @@ void WideBar::insertAction(Entries::iterator position, QAction* action)
     auto* button = new ActionButton(action, this, m_useDefaultAction);
     QAction* barAction = position == m_entries.end() ? addWidget(button) : insertWidget(position->barAction, button);
     m_entries.insert(position, {barAction, action});
-    connect(action, &QAction::changed, this, &WideBar::updateVisibility, Qt::UniqueConnection);
-    updateVisibility();
+    connect(action, &QAction::changed, this, &WideBar::updateButtonVisibility, Qt::UniqueConnection);
+    updateButtonVisibility();
 }
 
 void WideBar::addSeparator()
@@ -133,7 +133,7 @@ WideBar::Entries::iterator WideBar::getMatching(const QAction* action)
                         [action](const Entry& entry) { return action && entry.menuAction == action; });
 }
 
-void WideBar::updateVisibility()
+void WideBar::updateButtonVisibility()
 {
     for (const Entry& entry : std::as_const(m_entries)) {
         if (!entry.menuAction)
@@ -180,7 +180,7 @@ void WideBar::showVisibilityMenu(const QPoint& position)
             const auto toggled = getMatching(action);
             if (toggled != m_entries.end())
                 toggled->isChosen = isChosen;
-            updateVisibility();
+            updateButtonVisibility();
         });
     }
     m_visibilityMenu->popup(mapToGlobal(position));
@@ -208,7 +208,7 @@ void WideBar::setVisibilityState(const QByteArray& state)
         if (entry.menuAction)
             entry.isChosen = *flag++ == '1';
     }
-    updateVisibility();
+    updateButtonVisibility();
 }
 
 QByteArray WideBar::getHash() const

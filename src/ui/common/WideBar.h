@@ -54,7 +54,7 @@ private:
 
     Entries::iterator getMatching(const QAction* action);
     void insertAction(Entries::iterator position, QAction* action);
-    void updateVisibility();
+    void updateButtonVisibility();
 
     Entries m_entries;
     QList<QAction*> m_contextMenuActions;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int titleBar = 36; // an estimate, as the real height is unknown before the window is shown
+constexpr int titleBarHeight = 36; // an estimate, as the real height is unknown before the window is shown
 
 } // namespace
 
@@ -27,18 +27,18 @@ void WindowState::restoreGeometry(QWidget& window, const QString& setting)
 {
     const bool isRestored = window.restoreGeometry(stored(setting));
     QRect place = window.geometry();
-    const QSize size = place.size().boundedTo(roomFor(window));
+    const QSize size = place.size().boundedTo(maxWindowSize(window));
     const bool isInside = size == place.size() && window.screen()->availableVirtualGeometry().contains(place);
     if (!isRestored || isInside || window.isMaximized() || window.isFullScreen())
         return;
-    const QRect room = window.screen()->availableGeometry().adjusted(0, titleBar, 0, 0);
+    const QRect room = window.screen()->availableGeometry().adjusted(0, titleBarHeight, 0, 0);
     place.setSize(size);
     place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
     place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top())});
     window.setGeometry(place);
 }
 
-QSize WindowState::roomFor(const QWidget& window)
+QSize WindowState::maxWindowSize(const QWidget& window)
 {
-    return window.screen()->availableSize() - QSize(0, titleBar);
+    return window.screen()->availableSize() - QSize(0, titleBarHeight);
 }

@@ -18,6 +18,6 @@ void store(const QString& setting, const QByteArray& state);
 void restoreGeometry(QWidget& window, const QString& setting);
 
 /// The room on the window's screen, without a title bar. No window may need more: what does not fit has to scroll.
-QSize roomFor(const QWidget& window);
+QSize maxWindowSize(const QWidget& window);
 
 } // namespace WindowState

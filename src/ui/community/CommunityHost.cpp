@@ -6,7 +6,7 @@
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/TarnwickHome.h"
 #include "ui/community/TarnwickNewsPage.h"
 #include "ui/community/TarnwickPack.h"
@@ -26,7 +26,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-bool isDemo()
+bool isLocalDemo()
 {
     return AppServices::instance()->settings()->get("TarnwickLocalMode").toBool();
 }
@@ -51,7 +51,7 @@ CommunityHost::CommunityHost(PageMaker makeInstancePages, QWidget* parent)
     layout->addWidget(m_pages, 1);
 
     connectHome();
-    createWorkspace();
+    setUpWorkspace();
     connectServices();
     refreshTarnwickHome();
     refreshTarnwickHeader();
@@ -67,7 +67,7 @@ CommunityHost::~CommunityHost()
     }
 }
 
-void CommunityHost::createWorkspace()
+void CommunityHost::setUpWorkspace()
 {
     m_home->setEmbedded(true);
     m_home->useWorkspaceTitle();
@@ -89,7 +89,7 @@ void CommunityHost::connectHome()
 {
     SettingsObject* settings = AppServices::instance()->settings();
     const QByteArray localState = settings->get("TarnwickLocalState").toString().toUtf8();
-    m_home->setLocalMode(isDemo(), QJsonDocument::fromJson(localState).object());
+    m_home->setLocalMode(isLocalDemo(), QJsonDocument::fromJson(localState).object());
     m_home->setJoinOnPlay(settings->get("TarnwickJoinOnPlay").toBool());
     connect(m_home, &TarnwickHome::localStateChanged, this, [settings](const QJsonObject& state) {
         settings->set("TarnwickLocalState", QString::fromUtf8(QJsonDocument(state).toJson(QJsonDocument::Compact)));
@@ -103,7 +103,7 @@ void CommunityHost::connectHome()
     });
 
     connect(m_home, &TarnwickHome::playRequested, this, &CommunityHost::launchTarnwick);
-    connect(m_home, &TarnwickHome::installRequested, this, &CommunityHost::installTarnwick);
+    connect(m_home, &TarnwickHome::installRequested, this, &CommunityHost::toggleInstallation);
     connect(m_home, &TarnwickHome::microsoftSignInRequested, this, &CommunityHost::connectTarnwickMicrosoft);
     connect(m_home, &TarnwickHome::linkRequested, this, &DesktopServices::openLink);
     connect(m_home, &TarnwickHome::settingsRequested, this, [this] { showTarnwickSettings({}); });
@@ -136,13 +136,13 @@ void CommunityHost::connectServices()
     connect(services->settings()->getSetting("Language").get(), &Setting::SettingChanged, this, refresh);
     connect(services, &AppServices::globalSettingsApplied, this, refresh);
 
-    if (isDemo())
+    if (isLocalDemo())
         return;
     m_home->setDiscordSession(m_session);
-    connect(m_session, &TarnwickSession::changed, this, &CommunityHost::renewMicrosoftSignIn);
-    auto* const readings = new SeenTimer(m_workspace, 1min); // reads the player's access again
-    connect(readings, &SeenTimer::timeout, m_session, &TarnwickSession::refresh);
-    readings->start();
+    connect(m_session, &TarnwickSession::changed, this, &CommunityHost::retryMicrosoftSignIn);
+    auto* const refreshTimer = new VisibilityTimer(m_workspace, 1min); // reads the player's access again
+    connect(refreshTimer, &VisibilityTimer::timeout, m_session, &TarnwickSession::refresh);
+    refreshTimer->start();
     // Restored from the event loop, so that the window appears first: the key store can be slow.
     QTimer::singleShot(0, m_session, [session = m_session] { session->restore(QDir::currentPath()); });
 }
@@ -154,7 +154,7 @@ void CommunityHost::refreshTarnwickHome()
     const AppServices* services = AppServices::instance();
     const bool isGameRunning = !services->updatesAreAllowed();
     m_home->setState(m_pack->instance(), services->capabilities().testFlag(AppServices::SupportsMSA), m_isFrench);
-    refreshMicrosoftSignIn();
+    updateMicrosoftState();
     m_home->setPackState(m_pack->isVerified(), m_pack->isBusy(), m_pack->version(), m_pack->status(),
                          m_pack->progress(), m_pack->availableVersion());
     m_home->setGameBusy(isGameRunning || m_isVerifying);

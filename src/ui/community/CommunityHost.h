@@ -43,14 +43,14 @@ public:
     BaseInstance* shownInstance() const;
     /// Called before the instance is launched. Returns false if a page cannot be saved.
     bool savePagesOf(const BaseInstance* instance);
-    /// Saves all pages and closes the settings. Returns false if a page cannot be saved.
-    bool prepareToLeave();
+    /// Returns false if a page cannot be saved.
+    bool savePagesAndCloseSettings();
     /// Called before the window closes. Returns false if a page cannot be saved, or if the pack is being installed or
     /// updated, which this cancels.
     bool prepareToClose();
 
 signals:
-    void broughtForward();
+    void showRequested();
     /// Emitted when the player closes the settings, if they were opened from the instances.
     void instancesRequested();
     /// Emitted when `shownInstance` changes, and when its game starts or stops.
@@ -62,28 +62,28 @@ protected:
 
 private:
     // CommunityHost.cpp: construction, connections to signals, refreshing the home page and the header
-    void createWorkspace();
+    void setUpWorkspace();
     void connectHome();
     void connectServices();
     void refreshTarnwickHome();
     void refreshTarnwickHeader();
 
     // CommunityHostPages.cpp: the pages of the pack, and the settings
-    void bringForward(TarnwickWorkspace* workspace);
+    void showWorkspace(TarnwickWorkspace* workspace);
     bool save(TarnwickWorkspace* workspace);
     void ensureTarnwickPages();
-    bool leaveSettings();
-    void dropSettings();
+    bool applyAndCloseSettings();
+    void closeSettings();
 
     // CommunityHostPlay.cpp: installing the pack, signing in to Microsoft, launching the game
     void launchTarnwick(bool join);
-    void launchVerified(bool join);
-    bool mayLaunch(bool join);
-    void installTarnwick();
-    void refreshMicrosoftSignIn();
+    void launchGame(bool join);
+    bool ensureCanLaunch(bool join);
+    void toggleInstallation();
+    void updateMicrosoftState();
     void connectTarnwickMicrosoft();
-    void renewMicrosoftSignIn();
-    void tellAtHome(const QString& text);
+    void retryMicrosoftSignIn();
+    void showHomeMessage(const QString& text);
 
     const PageMaker m_makeInstancePages;
     TarnwickSession* const m_session;

@@ -10,49 +10,50 @@
 
 #include <QStackedWidget>
 
-void CommunityHost::bringForward(TarnwickWorkspace* workspace)
+void CommunityHost::showWorkspace(TarnwickWorkspace* workspace)
 {
     m_pages->setCurrentWidget(workspace);
-    emit broughtForward();
+    emit showRequested();
 }
 
 bool CommunityHost::save(TarnwickWorkspace* workspace)
 {
     if (!workspace || workspace->saveAll())
         return true;
-    bringForward(workspace); // shows the page that could not be saved
+    showWorkspace(workspace); // shows the page that could not be saved
     return false;
 }
 
 void CommunityHost::showTarnwickHome()
 {
-    if (!prepareToLeave())
+    if (!savePagesAndCloseSettings())
         return;
     refreshTarnwickHome();
     m_home->showFeedback({});
     m_workspace->selectPage("home");
-    bringForward(m_workspace);
+    showWorkspace(m_workspace);
 }
 
 void CommunityHost::showTarnwickTools(const QString& page)
 {
-    if (!leaveSettings())
+    if (!applyAndCloseSettings())
         return;
-    if (TarnwickWorkspace::isOfCommunity(page)) {
+    if (TarnwickWorkspace::isCommunityPage(page)) {
         m_workspace->selectPage(page);
-        bringForward(m_workspace);
+        showWorkspace(m_workspace);
     } else if (m_pack->isBusy()) {
-        tellAtHome(text("La synchronisation du pack est en cours. Attendez sa fin pour modifier les fichiers.",
-                        "Pack synchronization is in progress. Wait before editing its files."));
+        showHomeMessage(text("La synchronisation du pack est en cours. Attendez sa fin pour modifier les fichiers.",
+                             "Pack synchronization is in progress. Wait before editing its files."));
     } else if (m_pack->instance()) {
         ensureTarnwickPages();
         m_workspace->refreshContainer();
         if (!page.isEmpty())
             m_workspace->selectPage(page);
-        bringForward(m_workspace);
+        showWorkspace(m_workspace);
     } else {
-        tellAtHome(text("Installez Tarnwick Beta pour ouvrir ses outils. Les réglages du launcher restent accessibles.",
-                        "Install Tarnwick Beta to open its tools. Launcher settings remain available."));
+        showHomeMessage(
+            text("Installez Tarnwick Beta pour ouvrir ses outils. Les réglages du launcher restent accessibles.",
+                 "Install Tarnwick Beta to open its tools. Launcher settings remain available."));
     }
 }
 
@@ -77,7 +78,7 @@ void CommunityHost::ensureTarnwickPages()
         return;
     if (m_shownInstance)
         m_shownInstance->disconnect(this);
-    m_workspace->removePages();
+    m_workspace->removeInstancePages();
     m_shownInstance = instance;
     connect(instance, &BaseInstance::aboutToSave, m_workspace, &TarnwickWorkspace::saveAll);
     connect(instance, &BaseInstance::runningStatusChanged, this, &CommunityHost::shownInstanceChanged);
@@ -86,7 +87,7 @@ void CommunityHost::ensureTarnwickPages()
             return;
         m_shownInstance->disconnect(m_workspace);
         m_shownInstance = nullptr;
-        m_workspace->removePages(); // keeps the pages of the community
+        m_workspace->removeInstancePages(); // keeps the pages of the community
         emit shownInstanceChanged();
     });
     m_workspace->appendPages(m_makeInstancePages(instance));
@@ -104,34 +105,34 @@ void CommunityHost::showTarnwickSettings(const QString& page)
         m_settings->setPages(LauncherWindows::instance()->createTarnwickSettingsPages(), true);
         m_pages->addWidget(m_settings);
         if (isHidden() || m_workspace->selectedPage() != m_home)
-            m_settings->setLeadingBack();
+            m_settings->showHomeButtonAsBack();
         connect(m_settings, &TarnwickWorkspace::titleChanged, this, &CommunityHost::refreshTarnwickHeader);
         connect(m_settings, &TarnwickWorkspace::settingsApplied, services, &AppServices::globalSettingsApplied);
-        // The settings are saved before this signal. Behind them, `m_workspace` still shows the player's previous page.
+        // The settings are saved before this signal. Closing them reveals the player's previous page in `m_workspace`.
         connect(m_settings, &TarnwickWorkspace::homeRequested, this, [this, isFromInstances = isHidden()] {
-            dropSettings();
+            closeSettings();
             if (isFromInstances)
                 emit instancesRequested();
         });
     }
     if (!page.isEmpty())
         m_settings->selectPage(page);
-    bringForward(m_settings);
+    showWorkspace(m_settings);
 }
 
-bool CommunityHost::leaveSettings()
+bool CommunityHost::applyAndCloseSettings()
 {
     if (!m_settings)
         return true;
     if (!save(m_settings))
         return false;
     emit AppServices::instance()->globalSettingsApplied();
-    dropSettings();
+    closeSettings();
     return true;
 }
 
 /// Deletes the settings later, as a click on one of their buttons may have led here.
-void CommunityHost::dropSettings()
+void CommunityHost::closeSettings()
 {
     if (TarnwickWorkspace* settings = std::exchange(m_settings, nullptr)) {
         settings->disconnect(this);
@@ -145,9 +146,9 @@ bool CommunityHost::savePagesOf(const BaseInstance* instance)
     return instance != m_shownInstance || save(m_workspace);
 }
 
-bool CommunityHost::prepareToLeave()
+bool CommunityHost::savePagesAndCloseSettings()
 {
-    return save(m_workspace) && leaveSettings();
+    return save(m_workspace) && applyAndCloseSettings();
 }
 
 bool CommunityHost::prepareToClose()
@@ -157,5 +158,5 @@ bool CommunityHost::prepareToClose()
         showTarnwickHome(); // the home shows when the operation has ended
         return false;
     }
-    return prepareToLeave();
+    return savePagesAndCloseSettings();
 }

@@ -43,7 +43,7 @@ MinecraftAccount::Ptr signedInAccount()
 } // namespace
 
 /// Brings the home to the front with a message.
-void CommunityHost::tellAtHome(const QString& text)
+void CommunityHost::showHomeMessage(const QString& text)
 {
     showTarnwickHome();
     m_home->showFeedback(text);
@@ -51,7 +51,7 @@ void CommunityHost::tellAtHome(const QString& text)
 
 void CommunityHost::launchTarnwick(bool join)
 {
-    if (m_isVerifying || !prepareToLeave() || !mayLaunch(join))
+    if (m_isVerifying || !savePagesAndCloseSettings() || !ensureCanLaunch(join))
         return;
     m_isVerifying = true;
     m_home->showFeedback({});
@@ -59,13 +59,13 @@ void CommunityHost::launchTarnwick(bool join)
     m_pack->verify(this, [this, join](const QString& fault) {
         m_isVerifying = false;
         if (!fault.isEmpty())
-            tellAtHome(fault);
-        else if (mayLaunch(join)) // may have changed during the check
-            launchVerified(join);
+            showHomeMessage(fault);
+        else if (ensureCanLaunch(join)) // may have changed during the check
+            launchGame(join);
     });
 }
 
-bool CommunityHost::mayLaunch(bool join)
+bool CommunityHost::ensureCanLaunch(bool join)
 {
     refreshTarnwickHome();
     if (join ? !m_home->canLaunchGame() : !m_home->canPlayMinecraft()) {
@@ -76,7 +76,7 @@ bool CommunityHost::mayLaunch(bool join)
     return instance && instance->canLaunch();
 }
 
-void CommunityHost::launchVerified(bool join)
+void CommunityHost::launchGame(bool join)
 {
     AppServices* const services = AppServices::instance();
     LaunchRequest request{m_pack->instance()};
@@ -87,12 +87,12 @@ void CommunityHost::launchVerified(bool join)
     request.account = services->accounts()->defaultAccount();
     showTarnwickTools("console");
     if (!services->launch(request))
-        tellAtHome(text("Le jeu n'a pas pu démarrer. Consultez les journaux du jeu.",
-                        "The game could not start. Check the game logs."));
+        showHomeMessage(text("Le jeu n'a pas pu démarrer. Consultez les journaux du jeu.",
+                             "The game could not start. Check the game logs."));
     refreshTarnwickHome();
 }
 
-void CommunityHost::installTarnwick()
+void CommunityHost::toggleInstallation()
 {
     if (!AppServices::instance()->updatesAreAllowed())
         return;
@@ -103,7 +103,7 @@ void CommunityHost::installTarnwick()
         m_pack->installOrUpdate();
 }
 
-void CommunityHost::refreshMicrosoftSignIn()
+void CommunityHost::updateMicrosoftState()
 {
     const TarnwickHome::MicrosoftSignIn mode = microsoftSignInMode();
     const MinecraftAccount::Ptr account = mode == TarnwickHome::Unavailable ? nullptr : signedInAccount();
@@ -131,7 +131,7 @@ void CommunityHost::connectTarnwickMicrosoft()
 }
 
 /// Retries a Microsoft sign-in that failed without a network, as the community's service has answered now.
-void CommunityHost::renewMicrosoftSignIn()
+void CommunityHost::retryMicrosoftSignIn()
 {
     AccountList* const accounts = AppServices::instance()->accounts();
     const MinecraftAccount::Ptr account = accounts->defaultAccount();

@@ -13,7 +13,7 @@
 
 namespace {
 
-QString pathOfEnabledOnes(const QString& gameRoot)
+QString journalPath(const QString& gameRoot)
 {
     return gameRoot + "/enabled-for-update.json";
 }
@@ -36,11 +36,11 @@ DisabledMods::DisabledMods(const QString& gameRoot) : m_gameRoot(gameRoot)
     }
 }
 
-DisabledMods DisabledMods::leftEnabled(const QString& gameRoot)
+DisabledMods DisabledMods::fromJournal(const QString& gameRoot)
 {
     DisabledMods mods;
     mods.m_gameRoot = gameRoot;
-    QFile file(pathOfEnabledOnes(gameRoot));
+    QFile file(journalPath(gameRoot));
     if (file.open(QIODevice::ReadOnly))
         mods.m_locations = QJsonDocument::fromJson(file.readAll()).object();
     return mods;
@@ -51,7 +51,7 @@ bool DisabledMods::enable()
     if (m_locations.isEmpty())
         return true;
     try {
-        FS::writeOwn(pathOfEnabledOnes(m_gameRoot), QJsonDocument(m_locations).toJson());
+        FS::writeReplacingLink(journalPath(m_gameRoot), QJsonDocument(m_locations).toJson());
     } catch (const FS::FileSystemException&) { // already logged
         return false;
     }
@@ -84,6 +84,6 @@ bool DisabledMods::disableAgain()
         else if (!isEnabled && !QFileInfo::exists(disabledName(path)))
             qInfo().noquote() << "Official pack:" << mod.key() << "was disabled, and is no longer there";
     }
-    QFile::remove(pathOfEnabledOnes(m_gameRoot));
+    QFile::remove(journalPath(m_gameRoot));
     return areDisabled;
 }

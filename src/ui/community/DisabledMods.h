@@ -14,14 +14,14 @@ public:
     /// Finds the mods. Slow, as it reads their files. Can be called on any thread.
     explicit DisabledMods(const QString& gameRoot);
     /// Returns the mods that a killed launcher has left enabled.
-    static DisabledMods leftEnabled(const QString& gameRoot);
+    static DisabledMods fromJournal(const QString& gameRoot);
 
     /// The optional mod that was changed after its installation, if there is one. Then no mod may be renamed.
     const QString& modified() const { return m_modified; }
 
     /// Returns false on errors.
     bool enable();
-    /// Also finds files that an update has renamed. Skips required mods. Returns false on errors.
+    /// Disables the mods again, even those that an update has renamed. Skips required mods. Returns false on errors.
     bool disableAgain();
 
 private:

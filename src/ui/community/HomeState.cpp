@@ -6,12 +6,12 @@ QString HomeState::accessStatus() const
     return community ? community->profile["access"]["status"].toString() : QString();
 }
 
-QString HomeState::communityName() const
+QString HomeState::memberDisplayName() const
 {
     return community ? community->profile["user"]["display_name"].toString() : QString();
 }
 
-QString HomeState::communityPlayerName() const
+QString HomeState::memberMinecraftName() const
 {
     return community ? community->profile["user"]["minecraft_username"].toString() : QString();
 }
@@ -35,7 +35,7 @@ bool HomeState::isLinked() const
 
 bool HomeState::isMicrosoftDone() const
 {
-    return microsoft.mode == Unavailable ? isDemo() && demo->isSignedIn : microsoft.isSignedIn;
+    return microsoft.mode == Unavailable ? isLocalDemo() && demo->isSignedIn : microsoft.isSignedIn;
 }
 
 bool HomeState::isAccessDone() const
@@ -74,7 +74,7 @@ bool HomeState::isBusy() const
     return pack ? pack->isBusy : demo && demo->isInstalling;
 }
 
-bool HomeState::isWaiting() const
+bool HomeState::isAccessPending() const
 {
     return access() == Pending || access() == Synchronizing;
 }
@@ -111,12 +111,12 @@ bool HomeState::canPlayMinecraft() const
 
 bool HomeState::canLaunchGame() const
 {
-    const QString name = communityPlayerName();
+    const QString name = memberMinecraftName();
     return canPlayMinecraft() && community && !community->isBusy && isAccessDone() && !name.isEmpty() &&
            name.compare(microsoft.profileName, Qt::CaseInsensitive) == 0;
 }
 
-bool HomeState::canPlayDemo() const
+bool HomeState::isPlayEnabledInDemo() const
 {
-    return isDemo() && microsoft.mode == Unavailable && isSetupComplete() && !isBusy() && !isGameBusy;
+    return isLocalDemo() && microsoft.mode == Unavailable && isSetupComplete() && !isBusy() && !isGameBusy;
 }

@@ -74,16 +74,19 @@ struct HomeState
     bool saysConnected = false; ///< whether the connection button says "connected" when all steps are done
 
     /// Whether the home shows the demo.
-    bool isDemo() const { return demo && !community; }
+    bool isLocalDemo() const { return demo && !community; }
 
     /// The status in the service's words. Empty without a profile.
     QString accessStatus() const;
     /// The player's names in the community and in the game, according to the service.
-    QString communityName() const;
-    QString communityPlayerName() const;
+    QString memberDisplayName() const;
+    QString memberMinecraftName() const;
     AccessState access() const;
     /// Whether Discord is connected, but the player's profile could not be loaded.
-    bool lacksProfile() const { return community && community->isLinked && community->profile.isEmpty(); }
+    bool isCommunityProfileUnavailable() const
+    {
+        return community && community->isLinked && community->profile.isEmpty();
+    }
 
     bool isLinked() const;
     bool isMicrosoftDone() const;
@@ -94,12 +97,12 @@ struct HomeState
     /// Whether something is being installed.
     bool isBusy() const;
     /// Whether the player has applied for access and waits for the decision.
-    bool isWaiting() const;
+    bool isAccessPending() const;
 
     /// The next step for the player.
     int activeStep() const;
     bool communityUnlocked() const;
     bool canPlayMinecraft() const;
     bool canLaunchGame() const;
-    bool canPlayDemo() const;
+    bool isPlayEnabledInDemo() const;
 };

@@ -15,10 +15,10 @@ struct Heading
     Wording subtitle;
 };
 
-constexpr Wording keepsProgress{"Votre progression est conservée entre les ouvertures.",
-                                "Your progress is kept between sessions."};
-constexpr Wording canPrepare{"Vous pouvez préparer votre jeu ; Jouer attend la confirmation d'accès.",
-                             "You can prepare your game; Play requires access confirmation."};
+constexpr Wording progressKeptText{"Votre progression est conservée entre les ouvertures.",
+                                   "Your progress is kept between sessions."};
+constexpr Wording canPrepareText{"Vous pouvez préparer votre jeu ; Jouer attend la confirmation d'accès.",
+                                 "You can prepare your game; Play requires access confirmation."};
 
 constexpr Heading stepHeadings[] = {
     {HomeView::connectDiscord,
@@ -28,18 +28,18 @@ constexpr Heading stepHeadings[] = {
     {}, // see `accessHeadings`
     {{"Mon code de personnage", "My character code"},
      {"Ce code reste facultatif pour rejoindre Tarnwick.", "This code is optional when joining Tarnwick."}},
-    {HomeView::installTarnwick, keepsProgress},
+    {HomeView::installTarnwick, progressKeptText},
 };
 
 /// In the order of `HomeState::AccessState`. The heading for `Granted` is never shown.
 constexpr Heading accessHeadings[] = {
     {{"Demander à rejoindre Tarnwick", "Apply to join Tarnwick"},
      {"Vos comptes sont liés. Envoyez votre candidature.", "Your accounts are linked. Submit your application."}},
-    {{"Accès Tarnwick — En attente", "Tarnwick access — Pending"}, canPrepare},
-    {{"Accès accordé — Préparation en cours", "Access granted — Preparing"}, canPrepare},
+    {{"Accès Tarnwick — En attente", "Tarnwick access — Pending"}, canPrepareText},
+    {{"Accès accordé — Préparation en cours", "Access granted — Preparing"}, canPrepareText},
     {},
-    {{"Candidature non retenue", "Application not accepted"}, canPrepare},
-    {{"Accès Tarnwick retiré", "Tarnwick access revoked"}, canPrepare},
+    {{"Candidature non retenue", "Application not accepted"}, canPrepareText},
+    {{"Accès Tarnwick retiré", "Tarnwick access revoked"}, canPrepareText},
 };
 
 Heading headingOf(const HomeState& state)
@@ -48,9 +48,9 @@ Heading headingOf(const HomeState& state)
     if (step == HomeState::GetAccess)
         return accessHeadings[state.access()];
     if (step == HomeState::InstallPack && state.isBusy())
-        return {{"Installation de Tarnwick", "Installing Tarnwick"}, keepsProgress};
+        return {{"Installation de Tarnwick", "Installing Tarnwick"}, progressKeptText};
     if (step == HomeState::InstallPack && state.isPackDone())
-        return {{"Jouer à Tarnwick", "Play Tarnwick"}, keepsProgress};
+        return {{"Jouer à Tarnwick", "Play Tarnwick"}, progressKeptText};
     return stepHeadings[step - 1];
 }
 
@@ -66,28 +66,28 @@ constexpr Wording HomeView::stepTitles[] = {
 
 HomeView::HomeView(const HomeState& state, bool french) : Bilingual(french), m_state(state)
 {
-    drawDemoBar();
-    drawHeading();
-    drawSteps();
-    drawProgress();
-    drawBody();
-    drawReadyCode();
-    drawPlay();
-    drawHelp();
-    drawFooter();
+    fillSessionBar();
+    fillHeading();
+    fillSteps();
+    fillProgress();
+    fillBody();
+    fillCharacterCodeRow();
+    fillPlayButtons();
+    fillPlayHelp();
+    fillFooter();
     if (m_state.hasConnectionButton)
-        drawConnectionButton();
+        fillConnectionButton();
 }
 
-void HomeView::drawDemoBar()
+void HomeView::fillSessionBar()
 {
     const auto& community = m_state.community;
     items["demoBar"].isVisible = m_state.view != HomeState::MainHome && (community || m_state.demo);
-    items["scenarios"].isVisible = m_state.isDemo();
+    items["scenarios"].isVisible = m_state.isLocalDemo();
     scenarios = {text("Scénarios locaux", "Local scenarios")};
     for (const HomeScenario& scenario : homeScenarios)
         scenarios.append(text(scenario.title));
-    items["resetPreview"] = {.text = text("Recommencer", "Start over"), .isVisible = m_state.isDemo()};
+    items["resetPreview"] = {.text = text("Recommencer", "Start over"), .isVisible = m_state.isLocalDemo()};
 
     Item& notice = items["previewNotice"];
     if (community && !community->status.isEmpty())
@@ -101,7 +101,7 @@ void HomeView::drawDemoBar()
         notice.text = text("Mode local · comptes, accès et installation simulés",
                            "Local mode · simulated accounts, access and installation");
 
-    items["previewNoticeLink"] = confirmationLink();
+    items["previewNoticeLink"] = codePageLink();
 
     Item& connect = items["discordSessionConnect"];
     connect.isVisible = community.has_value();
@@ -117,20 +117,20 @@ void HomeView::drawDemoBar()
 }
 
 /// The link to the page where the player enters the code, for players whose browser did not open. Shown below the code.
-HomeView::Item HomeView::confirmationLink() const
+HomeView::Item HomeView::codePageLink() const
 {
     const QUrl page = m_state.community ? m_state.community->confirmationPage : QUrl();
     return {.text = page.isEmpty() ? QString() : TarnwickAppearance::linkTo(page), .isVisible = !page.isEmpty()};
 }
 
-void HomeView::drawHeading()
+void HomeView::fillHeading()
 {
     const bool isUnlocked = m_state.communityUnlocked();
     const int step = m_state.activeStep();
     Heading heading = headingOf(m_state);
     if (m_state.accessStatus() == "guild_required")
         heading.title = {"Rejoindre le Discord Tarnwick", "Join the Tarnwick Discord"};
-    else if (m_state.lacksProfile())
+    else if (m_state.isCommunityProfileUnavailable())
         heading.title = {"Vérifier votre accès Tarnwick", "Verify your Tarnwick access"};
     if (isUnlocked && m_state.community)
         heading = {{"Connexion Microsoft en attente", "Microsoft sign-in pending"},
@@ -150,7 +150,7 @@ void HomeView::drawHeading()
     items["serverStatus"].text = text("Serveur · statut non vérifié", "Server · status not checked");
 }
 
-void HomeView::drawProgress()
+void HomeView::fillProgress()
 {
     const auto& pack = m_state.pack;
     items["installationProgress"].isVisible = m_state.isBusy();
@@ -165,7 +165,7 @@ void HomeView::drawProgress()
     items["packSummary"] = {.text = summary, .toolTip = summary};
 }
 
-void HomeView::drawBody()
+void HomeView::fillBody()
 {
     const bool isUnlocked = m_state.communityUnlocked();
     if (isUnlocked)
@@ -176,7 +176,7 @@ void HomeView::drawBody()
     const bool isGuided = m_state.hasConnectionButton;
     Item& message = items["dashboardMessage"];
     Item& start = items["startSetup"];
-    if (m_state.lacksProfile()) { // for example without a network
+    if (m_state.isCommunityProfileUnavailable()) { // for example without a network
         message.text = m_state.community->status;
         start = {.text = text(refreshAccess), .isEnabled = !m_state.community->isBusy};
     } else {
@@ -188,7 +188,7 @@ void HomeView::drawBody()
             message.text += '\n' + m_state.community->status; // the progress of connecting Discord, or the error
         start = {.text = text("Bien démarrer", "Getting started"), .isVisible = !isGuided};
     }
-    items["dashboardLink"] = confirmationLink();
+    items["dashboardLink"] = codePageLink();
 
     constexpr Wording otherPlaces[] = {
         {"Mes comptes", "My accounts"}, {"Bien démarrer", "Getting started"}, {"Voir l’accueil", "View home"}};
@@ -196,7 +196,7 @@ void HomeView::drawBody()
                             .isVisible = !isGuided && (isUnlocked || m_state.view != HomeState::Standalone)};
 }
 
-void HomeView::drawReadyCode()
+void HomeView::fillCharacterCodeRow()
 {
     const bool isUnlocked = m_state.communityUnlocked();
     Item& toggle = items["readyCodeToggle"];
@@ -211,7 +211,7 @@ void HomeView::drawReadyCode()
     items["readyCodeCopy"].text = text("Copier le code fictif", "Copy fictional code");
 }
 
-void HomeView::drawFooter()
+void HomeView::fillFooter()
 {
     const bool hasTools = m_state.demo || m_state.instanceExists;
     const bool isAlone = !m_state.isEmbedded;

@@ -8,8 +8,8 @@
 
 #include <map>
 
-/// Determines what the widgets of the home show for a `HomeState`. The `draw` functions run in a fixed order, and later
-/// ones overwrite items of earlier ones.
+/// Determines what the widgets of the home show for a `HomeState`. The `fill` functions run in a fixed order, and
+/// later ones overwrite items of earlier ones.
 class HomeView : public Bilingual
 {
 public:
@@ -48,27 +48,27 @@ private:
     static constexpr Wording disconnectDiscord{"Déconnecter Discord", "Disconnect Discord"};
     static constexpr Wording openProfile{"Ouvrir mon dossier", "Open my profile"};
 
-    void drawDemoBar();
-    Item confirmationLink() const;
-    void drawHeading();
+    void fillSessionBar();
+    Item codePageLink() const;
+    void fillHeading();
 
-    void drawSteps();
-    void drawRowButton(int step, const QString& text, bool isPrimary);
-    void drawDiscordStep();
-    void drawMicrosoftStep();
-    void drawAccessStep();
-    void drawCodeStep();
-    void drawPackStep();
+    void fillSteps();
+    void showStepButton(int step, const QString& text, bool isPrimary);
+    void fillDiscordStep();
+    void fillMicrosoftStep();
+    void fillAccessStep();
+    void fillCharacterCodeStep();
+    void fillPackStep();
 
-    void drawProgress();
-    void drawBody();
-    void drawReadyCode();
-    void drawPlay();
-    void drawHelp();
-    void drawFooter();
+    void fillProgress();
+    void fillBody();
+    void fillCharacterCodeRow();
+    void fillPlayButtons();
+    void fillPlayHelp();
+    void fillFooter();
 
-    void drawConnectionButton();
-    void drawConnectionMenu();
+    void fillConnectionButton();
+    void fillAccountMenu();
     void offerUpdate();
     void offerNextStep();
     void offerAccess();

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/HomeView.h"
 
-void HomeView::drawConnectionButton()
+void HomeView::fillConnectionButton()
 {
     Item& button = items["nav-connection"];
     const bool hasUpdate = m_state.pack && !m_state.pack->isBusy && !m_state.pack->updateVersion.isEmpty();
@@ -22,7 +22,7 @@ void HomeView::drawConnectionButton()
         progress = "complete";
     }
     button.style = {{"progress", progress}};
-    drawConnectionMenu();
+    fillAccountMenu();
 }
 
 void HomeView::offer(const QString& target, const QString& text, const QString& toolTip)
@@ -72,7 +72,7 @@ void HomeView::offerAccess()
     const QString status = m_state.accessStatus();
     if (!m_state.community) // the demo has no service that could be asked again
         offer("access", m_state.access() == HomeState::None ? items["access"].text : items["status3"].text, detail);
-    else if (status.isEmpty() || m_state.isWaiting())
+    else if (status.isEmpty() || m_state.isAccessPending())
         offer("discordSessionRefresh", text(refreshAccess),
               detail + '\n' + text("Cliquez pour vérifier votre accès.", "Click to check your access."));
     else if (status == "guild_required")
@@ -81,7 +81,7 @@ void HomeView::offerAccess()
         offer("access", text(openProfile), detail);
 }
 
-void HomeView::drawConnectionMenu()
+void HomeView::fillAccountMenu()
 {
     const auto& community = m_state.community;
     const bool isLinked = m_state.isLinked();

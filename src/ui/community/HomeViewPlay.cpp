@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/HomeView.h"
 
-void HomeView::drawPlay()
+void HomeView::fillPlayButtons()
 {
     const bool canPlay = m_state.joinsOnPlay ? m_state.canLaunchGame() : m_state.canPlayMinecraft();
     Item& solo = items["playSolo"];
@@ -9,7 +9,7 @@ void HomeView::drawPlay()
     solo = {.text = text("Jouer", "Play"), .isChecked = !m_state.joinsOnPlay};
     join = {.text = text("Rejoindre Tarnwick", "Join Tarnwick"), .isChecked = m_state.joinsOnPlay};
     Item& play = items["play"];
-    play.isEnabled = canPlay || m_state.canPlayDemo();
+    play.isEnabled = canPlay || m_state.isPlayEnabledInDemo();
     play.style = {{"primary", true}};
     if (m_state.isGameBusy)
         play.text = text("Jeu en cours", "Game running");
@@ -25,7 +25,7 @@ void HomeView::drawPlay()
 }
 
 /// Explains what the Play button does, or why it is disabled.
-void HomeView::drawHelp()
+void HomeView::fillPlayHelp()
 {
     QString& help = items["helpText"].text;
     QString& toolTip = items["play"].toolTip;
@@ -55,7 +55,7 @@ void HomeView::drawHelp()
         help = toolTip = text("Connectez vos comptes et vérifiez le pack pour rejoindre Tarnwick.",
                               "Connect your accounts and verify the pack to join Tarnwick.");
         if (m_state.community && microsoft.isSignedIn && m_state.isAccessDone()) {
-            const QString name = m_state.communityPlayerName();
+            const QString name = m_state.memberMinecraftName();
             if (name.isEmpty())
                 help = text("Le dossier Tarnwick ne fournit pas de pseudo Minecraft. Actualisez votre accès.",
                             "Your Tarnwick profile has no Minecraft name. Refresh your access.");

@@ -30,18 +30,18 @@ constexpr AccessLook accessLooks[] = {
      "error"},
 };
 
-QString rowItem(const char* name, int step)
+QString stepItemName(const char* name, int step)
 {
     return name + QString::number(step);
 }
 
 } // namespace
 
-void HomeView::drawSteps()
+void HomeView::fillSteps()
 {
     const int active = m_state.activeStep();
     for (int step = HomeState::LinkDiscord; step <= HomeState::InstallPack; ++step) {
-        const bool isWaiting = step == HomeState::GetAccess && m_state.isWaiting();
+        const bool isWaiting = step == HomeState::GetAccess && m_state.isAccessPending();
         const char* kind = "neutral";
         if (isWaiting)
             kind = "waiting";
@@ -49,44 +49,44 @@ void HomeView::drawSteps()
             kind = "complete";
         else if (step == active && step != HomeState::CharacterCode)
             kind = "current";
-        items[rowItem("step", step)].style = {{"active", step == active}, {"waiting", isWaiting}};
-        items[rowItem("number", step)] = {.text = QString::number(step), .style = {{"kind", kind}}};
-        items[rowItem("title", step)].text = text(stepTitles[step - 1]);
-        items[rowItem("status", step)].style = {{"kind", m_state.isDone(step) ? "complete" : "neutral"}};
+        items[stepItemName("step", step)].style = {{"active", step == active}, {"waiting", isWaiting}};
+        items[stepItemName("number", step)] = {.text = QString::number(step), .style = {{"kind", kind}}};
+        items[stepItemName("title", step)].text = text(stepTitles[step - 1]);
+        items[stepItemName("status", step)].style = {{"kind", m_state.isDone(step) ? "complete" : "neutral"}};
         items[stepButtons[step - 1]] = {.isVisible = false, .style = {{"primary", false}}};
     }
-    drawDiscordStep();
-    drawMicrosoftStep();
-    drawAccessStep();
-    drawCodeStep();
-    drawPackStep();
+    fillDiscordStep();
+    fillMicrosoftStep();
+    fillAccessStep();
+    fillCharacterCodeStep();
+    fillPackStep();
 }
 
 /// Shows the button of a step instead of its status. The last step has both.
-void HomeView::drawRowButton(int step, const QString& text, bool isPrimary)
+void HomeView::showStepButton(int step, const QString& text, bool isPrimary)
 {
     if (step != HomeState::InstallPack)
-        items[rowItem("status", step)].isVisible = false;
+        items[stepItemName("status", step)].isVisible = false;
     items[stepButtons[step - 1]] = {.text = text, .style = {{"primary", isPrimary}}};
 }
 
-void HomeView::drawDiscordStep()
+void HomeView::fillDiscordStep()
 {
     QString& detail = items["detail1"].text;
     items["status1"].text = text("Connecté", "Connected");
     if (m_state.isLinked()) {
-        detail = m_state.community ? m_state.communityName() : text("Compte de démonstration", "Demo account");
+        detail = m_state.community ? m_state.memberDisplayName() : text("Compte de démonstration", "Demo account");
         if (detail.isEmpty())
             detail = text("Compte Discord", "Discord account");
         return;
     }
     detail = text("Votre identité Tarnwick", "Your Tarnwick identity");
-    drawRowButton(HomeState::LinkDiscord,
-                  m_state.community || m_state.demo ? text(connectDiscord) : text("Ouvrir le site", "Open website"),
-                  m_state.activeStep() == HomeState::LinkDiscord);
+    showStepButton(HomeState::LinkDiscord,
+                   m_state.community || m_state.demo ? text(connectDiscord) : text("Ouvrir le site", "Open website"),
+                   m_state.activeStep() == HomeState::LinkDiscord);
 }
 
-void HomeView::drawMicrosoftStep()
+void HomeView::fillMicrosoftStep()
 {
     const auto& microsoft = m_state.microsoft;
     const bool isActive = m_state.activeStep() == HomeState::SignInToMicrosoft;
@@ -109,14 +109,14 @@ void HomeView::drawMicrosoftStep()
             label = text("Changer de compte", "Change account");
         else if (microsoft.mode == HomeState::DevTest)
             label = text("Tester Microsoft · dev", "Test Microsoft · dev");
-        drawRowButton(HomeState::SignInToMicrosoft, label, isActive);
+        showStepButton(HomeState::SignInToMicrosoft, label, isActive);
         button.isEnabled = m_state.canSignInToMicrosoft && !m_state.isGameBusy;
         button.toolTip = text("Connexion réelle par code avec l’application Tarnwick.",
                               "Live device-code sign-in with the Tarnwick application.");
     } else if (m_state.isMicrosoftDone()) {
         detail.text = "Minecraft Java · simulation";
     } else {
-        drawRowButton(HomeState::SignInToMicrosoft, text(connectMicrosoft), isActive);
+        showStepButton(HomeState::SignInToMicrosoft, text(connectMicrosoft), isActive);
         detail.text = text("Votre compte Minecraft Java", "Your Minecraft Java account");
         button.isEnabled = m_state.demo || m_state.canSignInToMicrosoft;
         if (m_state.community) {
@@ -128,7 +128,7 @@ void HomeView::drawMicrosoftStep()
     }
 }
 
-void HomeView::drawAccessStep()
+void HomeView::fillAccessStep()
 {
     const bool isLive = m_state.community.has_value();
     const HomeState::AccessState access = m_state.access();
@@ -137,15 +137,15 @@ void HomeView::drawAccessStep()
     detail = text("Candidature ou parrainage", "Application or sponsorship");
     status.text = text("À vérifier", "Not checked");
     items["historicalBadge"] = {.text = text("Joueur historique de la bêta", "Historical Beta player"),
-                                .isVisible = m_state.isDemo() && m_state.demo->isHistorical};
+                                .isVisible = m_state.isLocalDemo() && m_state.demo->isHistorical};
 
     const bool isReached = m_state.isLinked() && (m_state.isMicrosoftDone() || isLive);
     const bool canApply = isReached && access == HomeState::None;
     items["sponsor"] = {.text = text("Simuler un parrainage", "Simulate sponsorship"),
-                        .isVisible = canApply && m_state.isDemo()};
+                        .isVisible = canApply && m_state.isLocalDemo()};
     if (canApply) {
-        drawRowButton(HomeState::GetAccess,
-                      isLive ? text(openProfile) : text("Envoyer ma candidature", "Submit application"), true);
+        showStepButton(HomeState::GetAccess,
+                       isLive ? text(openProfile) : text("Envoyer ma candidature", "Submit application"), true);
     } else if (isReached) {
         const AccessLook& look = accessLooks[access];
         detail = text(look.detail);
@@ -153,14 +153,14 @@ void HomeView::drawAccessStep()
         if (isLive && access == HomeState::Granted)
             detail = text("Accès confirmé par le site Tarnwick.", "Access confirmed by the Tarnwick website.");
     }
-    if (m_state.lacksProfile())
+    if (m_state.isCommunityProfileUnavailable())
         detail = text("Actualisez pour vérifier votre dossier.", "Refresh to verify your profile.");
     else if (m_state.accessStatus() == "guild_required")
         detail = text("Rejoignez le Discord depuis votre dossier sur le site.",
                       "Join Discord from your profile on the website.");
 }
 
-void HomeView::drawCodeStep()
+void HomeView::fillCharacterCodeStep()
 {
     const bool isLive = m_state.community.has_value();
     const bool hasAccess = m_state.isAccessDone();
@@ -173,7 +173,7 @@ void HomeView::drawCodeStep()
             isRevealed ? text("Masquer mon code", "Hide my code") : text("Afficher mon code SGA", "Show my SGA code");
         if (isLive)
             label = text("Voir mon dossier", "View my profile");
-        drawRowButton(HomeState::CharacterCode, label, false);
+        showStepButton(HomeState::CharacterCode, label, false);
     }
     items["codeLine"].isVisible = isRevealed;
     for (const char* value : {"codeValue", "readyCodeValue"})
@@ -185,7 +185,7 @@ void HomeView::drawCodeStep()
         .isVisible = isRevealed};
 }
 
-void HomeView::drawPackStep()
+void HomeView::fillPackStep()
 {
     const auto& pack = m_state.pack;
     QString& detail = items["detail5"].text;
@@ -218,13 +218,13 @@ void HomeView::drawPackStep()
             label = text("Mettre à jour", "Update");
         else if (m_state.instanceExists)
             label = text("Vérifier / réparer", "Verify / repair");
-        drawRowButton(HomeState::InstallPack, label, !pack->isReady);
+        showStepButton(HomeState::InstallPack, label, !pack->isReady);
     } else {
         if (m_state.isBusy())
             label = text("Simulation en cours", "Simulation in progress");
-        drawRowButton(HomeState::InstallPack, label,
-                      step == HomeState::InstallPack ||
-                          (step == HomeState::GetAccess && m_state.access() != HomeState::None));
+        showStepButton(HomeState::InstallPack, label,
+                       step == HomeState::InstallPack ||
+                           (step == HomeState::GetAccess && m_state.access() != HomeState::None));
         button.isVisible = !m_state.isPackDone() && (m_state.demo || !m_state.instanceExists);
         button.isEnabled = !m_state.isBusy();
     }

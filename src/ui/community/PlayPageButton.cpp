@@ -49,8 +49,8 @@ bool PlayPageButton::event(QEvent* event)
 
 void PlayPageButton::paintEvent(QPaintEvent* event)
 {
-    if (isColored())
-        paintColors();
+    if (isAnimated())
+        paintGradient();
     QPushButton::paintEvent(event);
 }
 
@@ -58,15 +58,15 @@ void PlayPageButton::paintEvent(QPaintEvent* event)
 void PlayPageButton::initStyleOption(QStyleOptionButton* option) const
 {
     QPushButton::initStyleOption(option);
-    option->features.setFlag(QStyleOptionButton::Flat, isColored());
+    option->features.setFlag(QStyleOptionButton::Flat, isAnimated());
 }
 
-bool PlayPageButton::isColored() const
+bool PlayPageButton::isAnimated() const
 {
     return m_animation->state() == QAbstractAnimation::Running;
 }
 
-void PlayPageButton::paintColors()
+void PlayPageButton::paintGradient()
 {
     const int hue = m_animation->currentValue().toInt();
     const int lightness = TarnwickAppearance::isDark() ? 63 : 217;

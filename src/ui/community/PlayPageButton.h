@@ -19,8 +19,8 @@ protected:
     void initStyleOption(QStyleOptionButton* option) const override;
 
 private:
-    bool isColored() const;
-    void paintColors();
+    bool isAnimated() const;
+    void paintGradient();
 
     QVariantAnimation* const m_animation;
 };

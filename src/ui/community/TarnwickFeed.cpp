@@ -30,7 +30,7 @@ constexpr Bilingual::Wording connectDiscord = {"Connectez Discord pour lire les 
                                                "Connect Discord to read posts."};
 constexpr Bilingual::Wording noPosts = {"Aucune publication", "No posts"};
 
-bool isRefusal(int httpStatus)
+bool isAccessDenied(int httpStatus)
 {
     return httpStatus == 401 || httpStatus == 403 || (httpStatus >= 300 && httpStatus < 400);
 }
@@ -41,24 +41,24 @@ TarnwickFeed::TarnwickFeed(const QString& kind, QWidget* parent, QNetworkAccessM
     : QWidget(parent)
     , m_kind(kind)
     , m_manager(manager)
-    , m_pause(new QTimer(this))
+    , m_backoffTimer(new QTimer(this))
     , m_status(new QLabel(this))
     , m_statusText(noStatus)
     , m_refresh(new QPushButton(this))
 {
     setObjectName("feed-" + kind);
-    m_pause->setSingleShot(true);
-    m_pause->setInterval(60000);
+    m_backoffTimer->setSingleShot(true);
+    m_backoffTimer->setInterval(60000);
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addLayout(createStatusLine());
-    layout->addWidget(isNews() ? createBrowser() : createPostList(), 1);
+    layout->addWidget(isNewsFeed() ? createBrowser() : createPostList(), 1);
 
     if (const AppServices* services = AppServices::instance(); services && services->accounts())
-        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickFeed::showOwnFaces);
+        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickFeed::showOwnAccountFaces);
     new TarnwickAppearance::PaletteWatcher(this, [this] { applyAppearance(); });
-    status(isNews() ? Wording{"Contenu du site Tarnwick", "Content from the Tarnwick website"} : noStatus, false);
+    status(isNewsFeed() ? Wording{"Contenu du site Tarnwick", "Content from the Tarnwick website"} : noStatus, false);
     setFrench(true);
 }
 
@@ -69,7 +69,7 @@ QLayout* TarnwickFeed::createStatusLine()
     m_status->setWordWrap(true);
     m_refresh->setObjectName("refresh-" + m_kind);
     connect(m_refresh, &QPushButton::clicked, this, [this] {
-        m_pause->stop();
+        m_backoffTimer->stop();
         reload();
     });
     auto* line = new QHBoxLayout;
@@ -119,10 +119,10 @@ void TarnwickFeed::applyAppearance()
     if (styleSheet() == style)
         return;
     setStyleSheet(style);
-    if (!isNews()) {
+    if (!isNewsFeed()) {
         TarnwickAppearance::applyStyleSheet(m_scroll, TarnwickAppearance::slimScrollBars);
         for (TarnwickPost* post : m_posts)
-            post->drawLinks();
+            post->updateLinks();
         return;
     }
     m_browser->document()->setDefaultStyleSheet(TarnwickAppearance::resolveStyleSheet(
@@ -146,7 +146,7 @@ void TarnwickFeed::setFrench(bool french)
         setAccessibleName(text("Tableau d'affichage", "Notice board"));
     if (!isOther)
         return;
-    dropRequests(); // the answers would be in the previous language
+    cancelRequests(); // the answers would be in the previous language
     if (!m_entries.isEmpty())
         setEntries(std::exchange(m_entries, {}));
 }
@@ -156,7 +156,7 @@ void TarnwickFeed::status(const Wording& wording, bool retry)
     m_statusText = wording;
     m_status->setText(text(wording));
     m_status->setVisible(!m_status->text().isEmpty());
-    m_refresh->setVisible(retry || isNews());
+    m_refresh->setVisible(retry || isNewsFeed());
 }
 
 void TarnwickFeed::setSession(TarnwickSession* session)
@@ -166,8 +166,8 @@ void TarnwickFeed::setSession(TarnwickSession* session)
     m_session = session;
     if (!session)
         return;
-    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickFeed::forgetPlayer);
-    connect(session, &TarnwickSession::changed, this, &TarnwickFeed::followSession);
+    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickFeed::clearUntilConnected);
+    connect(session, &TarnwickSession::changed, this, &TarnwickFeed::onSessionChanged);
 }
 
 bool TarnwickFeed::hasAccess() const
@@ -175,26 +175,26 @@ bool TarnwickFeed::hasAccess() const
     return m_session->linked() && m_session->profile()["access"].toObject()["status"] == "granted";
 }
 
-void TarnwickFeed::forgetPlayer()
+void TarnwickFeed::clearUntilConnected()
 {
-    m_pause->stop();
-    dropRequests();
+    m_backoffTimer->stop();
+    cancelRequests();
     setContent({});
     m_faces.clear();
     status(connectDiscord, false);
 }
 
-void TarnwickFeed::followSession()
+void TarnwickFeed::onSessionChanged()
 {
     if (!hasAccess()) {
-        dropRequests();
+        cancelRequests();
         setContent({});
     } else if (isVisible() && !m_session->busy()) {
         reload();
     }
 }
 
-void TarnwickFeed::dropRequests()
+void TarnwickFeed::cancelRequests()
 {
     ++m_generation;
     if (m_reply)
@@ -203,7 +203,7 @@ void TarnwickFeed::dropRequests()
 
 void TarnwickFeed::reload()
 {
-    if (m_reply || m_pause->isActive())
+    if (m_reply || m_backoffTimer->isActive())
         return;
     if (m_session && !hasAccess()) {
         setContent({});
@@ -225,25 +225,25 @@ void TarnwickFeed::reload()
 QNetworkReply* TarnwickFeed::requestPublicPage() const
 {
     QUrlQuery query;
-    if (!isNews())
+    if (!isNewsFeed())
         query.addQueryItem("kind", m_kind);
     query.addQueryItem("lang", m_isFrench ? "fr" : "en");
-    QUrl url = isNews() ? QUrl(BuildConfig.newsPageURL) : TarnwickSite::url("/communaute/flux");
+    QUrl url = isNewsFeed() ? QUrl(BuildConfig.newsPageURL) : TarnwickSite::url("/communaute/flux");
     url.setQuery(query);
     QNetworkRequest request(url);
-    request.setRawHeader("Accept", isNews() ? "text/html" : "application/json");
+    request.setRawHeader("Accept", isNewsFeed() ? "text/html" : "application/json");
     request.setTransferTimeout(20000);
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     QNetworkReply* reply = AppServices::instance()->network()->get(request);
-    TarnwickSite::cutLongAnswer(reply);
+    TarnwickSite::limitReplySize(reply);
     return reply;
 }
 
 void TarnwickFeed::readAnswer(QNetworkReply* reply)
 {
     const int httpStatus = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (!isNews() && isRefusal(httpStatus))
-        showRefusal();
+    if (!isNewsFeed() && isAccessDenied(httpStatus))
+        handleAccessDenied();
     else if (reply->error() != QNetworkReply::NoError || httpStatus != 200)
         status({"Contenu indisponible — Réessayez", "Content unavailable — Retry"}, true);
     else if (m_session)
@@ -252,7 +252,7 @@ void TarnwickFeed::readAnswer(QNetworkReply* reply)
         showPublicText(reply->readAll());
 }
 
-void TarnwickFeed::showRefusal()
+void TarnwickFeed::handleAccessDenied()
 {
     setContent({});
     if (!m_session) {
@@ -264,8 +264,8 @@ void TarnwickFeed::showRefusal()
         return;
     }
     status({"Reconnectez Discord.", "Reconnect Discord."}, true);
-    // `refresh` emits `changed`, and this feed then reloads. The pause prevents a loop of refused requests.
-    m_pause->start();
+    // `refresh` emits `changed`, and this feed then reloads. The timer prevents a loop of refused requests.
+    m_backoffTimer->start();
     m_session->refresh();
 }
 
@@ -282,18 +282,18 @@ void TarnwickFeed::showPosts(const QByteArray& answer)
 
 void TarnwickFeed::showPublicText(const QByteArray& answer)
 {
-    const QString html =
-        isNews() ? publicNewsArticles(QString::fromUtf8(answer)) : QJsonDocument::fromJson(answer)["html"].toString();
+    const QString html = isNewsFeed() ? publicNewsArticles(QString::fromUtf8(answer))
+                                      : QJsonDocument::fromJson(answer)["html"].toString();
     setContent(html);
     if (!html.isEmpty())
         status({"Dernières publications du site", "Latest website posts"}, false);
-    else if (isNews())
+    else if (isNewsFeed())
         status({"Aucune publication disponible", "No posts available"}, false);
 }
 
 void TarnwickFeed::setContent(const QString& html)
 {
-    if (isNews()) {
+    if (isNewsFeed()) {
         if (std::exchange(m_html, html) != html)
             m_browser->setHtml(html);
         return;
@@ -314,16 +314,16 @@ void TarnwickFeed::setContent(const QString& html)
 
 void TarnwickFeed::setEntries(const QJsonArray& entries)
 {
-    if (isNews())
+    if (isNewsFeed())
         return;
     if (entries != m_entries || m_posts.isEmpty()) {
         m_entries = entries;
         ++m_generation;
         removePosts();
-        const qsizetype most = m_kind == "bulletin" ? 1 : 3;
-        for (qsizetype i = 0; i < std::min(most, entries.size()); ++i)
+        const qsizetype maxPosts = m_kind == "bulletin" ? 1 : 3;
+        for (qsizetype i = 0; i < std::min(maxPosts, entries.size()); ++i)
             addPost(entries[i].toObject());
-        openPost(std::exchange(m_openId, {}));
+        restoreOpenPost(std::exchange(m_openId, {}));
     }
     status(entries.isEmpty() ? noPosts : noStatus, false);
 }
@@ -358,7 +358,7 @@ TarnwickPost* TarnwickFeed::findPost(const QString& id) const
     return post == m_posts.end() ? nullptr : *post;
 }
 
-void TarnwickFeed::openPost(const QString& previousId)
+void TarnwickFeed::restoreOpenPost(const QString& previousId)
 {
     const bool hasDefault = !m_posts.isEmpty() && (m_kind == "bulletin" || m_kind == "article");
     const QString previousDefault = std::exchange(m_defaultId, hasDefault ? m_posts.first()->id() : QString());

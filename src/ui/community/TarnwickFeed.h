@@ -49,7 +49,7 @@ public:
     /// Null when the data is not the picture of a face.
     static QPixmap decodePlayerFace(const QByteArray& data);
     /// The face from an account in the launcher, which has a new skin earlier than the service. Null for other players.
-    static QPixmap ownFace(const QString& name);
+    static QPixmap accountFace(const QString& name);
     /// Passes the face to `done`, or null on errors. `done` is not called after `context` was deleted.
     static void fetchPlayerFace(QNetworkAccessManager* network, const QString& name, const QObject* context,
                                 std::function<void(const QPixmap& face)> done);
@@ -59,7 +59,7 @@ signals:
     void linkRequested(const QUrl& url);
 
 private:
-    bool isNews() const { return m_kind == "news"; }
+    bool isNewsFeed() const { return m_kind == "news"; }
     bool hasAccess() const;
     QLayout* createStatusLine();
     QWidget* createBrowser();
@@ -69,13 +69,13 @@ private:
 
     QNetworkReply* requestPublicPage() const;
     void readAnswer(QNetworkReply* reply);
-    void showRefusal();
+    void handleAccessDenied();
     void showPosts(const QByteArray& answer);
     void showPublicText(const QByteArray& answer);
-    void followSession();
-    void forgetPlayer();
+    void onSessionChanged();
+    void clearUntilConnected();
     /// Makes this feed ignore the answers to all running requests.
-    void dropRequests();
+    void cancelRequests();
 
     void setContent(const QString& html);
     void setEntries(const QJsonArray& entries);
@@ -83,10 +83,10 @@ private:
     void addPost(const QJsonObject& entry);
     TarnwickPost* findPost(const QString& id) const;
     /// Called after the posts have changed. Opens the first post if it is new, or else the one with `previousId`.
-    void openPost(const QString& previousId);
+    void restoreOpenPost(const QString& previousId);
     void toggle(TarnwickPost* post);
 
-    void showOwnFaces();
+    void showOwnAccountFaces();
     void loadFace(const QString& name, QLabel* label);
     void loadPhoto(const QString& id, TarnwickPostPhoto* photo);
 
@@ -94,8 +94,8 @@ private:
     const QPointer<QNetworkAccessManager> m_manager;
     QPointer<TarnwickSession> m_session;
     QPointer<QNetworkReply> m_reply;
-    int m_generation = 0;  ///< increased to ignore the answers to earlier requests
-    QTimer* const m_pause; ///< runs after a refused request
+    int m_generation = 0;         ///< increased to ignore the answers to earlier requests
+    QTimer* const m_backoffTimer; ///< runs after a refused request
 
     QLabel* const m_status;
     Wording m_statusText;

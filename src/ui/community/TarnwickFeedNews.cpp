@@ -17,7 +17,7 @@ struct PageElement
     QString content;
 };
 
-QRegularExpression tagOf(const QString& name)
+QRegularExpression htmlTagPattern(const QString& name)
 {
     return QRegularExpression("<(" + name + ")\\b[^>]*>", QRegularExpression::CaseInsensitiveOption);
 }
@@ -48,18 +48,18 @@ std::optional<PageElement> findElement(const QString& page, const QRegularExpres
 }
 
 /// Extracts the articles from the table of versions on the site.
-QString readVersions(const QString& page)
+QString extractVersionArticles(const QString& page)
 {
     static const QRegularExpression time("<time\\b", QRegularExpression::CaseInsensitiveOption);
     QString articles;
     qsizetype end = 0;
     for (int count = 0; count < maxNews; ++count) {
-        const auto row = findElement(page, tagOf("tr"), end, "id=\"version-[^\"]");
+        const auto row = findElement(page, htmlTagPattern("tr"), end, "id=\"version-[^\"]");
         if (!row)
             break;
         end = row->end;
-        const auto heading = findElement(row->content, tagOf("th"));
-        const auto words = heading ? findElement(row->content, tagOf("td"), heading->end) : std::nullopt;
+        const auto heading = findElement(row->content, htmlTagPattern("th"));
+        const auto words = heading ? findElement(row->content, htmlTagPattern("td"), heading->end) : std::nullopt;
         if (words)
             articles +=
                 "<h3>" + QString(heading->content).replace(time, " · <time") + "</h3>" + words->content + "<hr>";
@@ -67,12 +67,12 @@ QString readVersions(const QString& page)
     return articles;
 }
 
-QString readReleases(const QString& page)
+QString extractReleaseArticles(const QString& page)
 {
     QString articles;
     qsizetype end = 0;
     for (int count = 0; count < maxNews; ++count) {
-        const auto article = findElement(page, tagOf("article"), end, "class=\"[^\"]*\\brelease-entry\\b");
+        const auto article = findElement(page, htmlTagPattern("article"), end, "class=\"[^\"]*\\brelease-entry\\b");
         if (!article)
             break;
         end = article->end;
@@ -83,7 +83,7 @@ QString readReleases(const QString& page)
 
 QString withoutElements(const QString& page, const QString& name)
 {
-    const QRegularExpression tag = tagOf(name);
+    const QRegularExpression tag = htmlTagPattern(name);
     QString rest;
     qsizetype end = 0;
     while (const auto element = findElement(page, tag, end)) {
@@ -97,9 +97,9 @@ QString withoutElements(const QString& page, const QString& name)
 
 QString TarnwickFeed::publicNewsArticles(const QString& html)
 {
-    QString articles = readVersions(html);
+    QString articles = extractVersionArticles(html);
     if (articles.isEmpty())
-        articles = readReleases(html);
+        articles = extractReleaseArticles(html);
     for (const char* unwanted : {"script", "style", "form"})
         articles = withoutElements(articles, unwanted);
     return articles;

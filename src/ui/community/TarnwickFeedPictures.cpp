@@ -35,7 +35,7 @@ QImage decodeSmallPicture(QByteArray data, qint64 maxDataSize, const QSize& larg
 }
 
 /// Empty when the request failed.
-QByteArray readPicture(QNetworkReply* reply)
+QByteArray readPictureBytes(QNetworkReply* reply)
 {
     const bool isPicture = reply->error() == QNetworkReply::NoError &&
                            reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() == 200;
@@ -62,7 +62,7 @@ QPixmap TarnwickFeed::decodePlayerFace(const QByteArray& data)
     return face.isNull() ? QPixmap() : QPixmap::fromImage(face.scaled(32, 32, Qt::KeepAspectRatio));
 }
 
-QPixmap TarnwickFeed::ownFace(const QString& name)
+QPixmap TarnwickFeed::accountFace(const QString& name)
 {
     const AppServices* services = AppServices::instance();
     const AccountList* accounts = services ? services->accounts() : nullptr;
@@ -86,16 +86,16 @@ void TarnwickFeed::fetchPlayerFace(QNetworkAccessManager* network, const QString
     request.setRawHeader("Accept", "image/png,image/webp,image/*");
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     QNetworkReply* reply = network->get(request);
-    TarnwickSite::cutLongAnswer(reply, maxFaceSize);
+    TarnwickSite::limitReplySize(reply, maxFaceSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, context,
-            [reply, done = std::move(done)] { done(decodePlayerFace(readPicture(reply))); });
+            [reply, done = std::move(done)] { done(decodePlayerFace(readPictureBytes(reply))); });
 }
 
-void TarnwickFeed::showOwnFaces()
+void TarnwickFeed::showOwnAccountFaces()
 {
     for (TarnwickPost* post : std::as_const(m_posts)) {
-        const QPixmap face = ownFace(post->author());
+        const QPixmap face = accountFace(post->author());
         if (post->face() && !face.isNull())
             post->face()->setPixmap(face);
     }
@@ -103,7 +103,7 @@ void TarnwickFeed::showOwnFaces()
 
 void TarnwickFeed::loadFace(const QString& name, QLabel* label)
 {
-    const QPixmap own = ownFace(name);
+    const QPixmap own = accountFace(name);
     if (const QPixmap face = own.isNull() ? m_faces.value(name) : own; !face.isNull()) {
         label->setPixmap(face);
         return;
@@ -128,12 +128,12 @@ void TarnwickFeed::loadPhoto(const QString& id, TarnwickPostPhoto* photo)
     photo->setProperty("requested", true);
     photo->setText(text("Chargement de l’image…", "Loading image…"));
     reply->setReadBufferSize(64 * 1024);
-    TarnwickSite::cutLongAnswer(reply, maxPhotoSize);
+    TarnwickSite::limitReplySize(reply, maxPhotoSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, photo, [this, reply, photo, generation = m_generation] {
         if (generation != m_generation)
             return;
-        const QImage picture = decodeSmallPicture(readPicture(reply), maxPhotoSize, {960, 540}, {"jpeg"});
+        const QImage picture = decodeSmallPicture(readPictureBytes(reply), maxPhotoSize, {960, 540}, {"jpeg"});
         if (!picture.isNull()) {
             photo->setPhoto(QPixmap::fromImage(picture));
             return;

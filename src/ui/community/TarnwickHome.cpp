@@ -2,7 +2,7 @@
 #include "ui/community/TarnwickHome.h"
 
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/HomeView.h"
 #include "ui/community/TarnwickAppearance.h"
 #include "ui/community/TarnwickFeed.h"
@@ -33,14 +33,14 @@ bool change(QObject* object, const char* property, const QVariant& value)
     return true;
 }
 
-void draw(QAction* action, const HomeView::Item& item)
+void applyItem(QAction* action, const HomeView::Item& item)
 {
     action->setText(item.text);
     action->setEnabled(item.isEnabled);
     action->setChecked(item.isChecked);
 }
 
-void draw(QWidget* widget, const HomeView::Item& item)
+void applyItem(QWidget* widget, const HomeView::Item& item)
 {
     const auto* label = qobject_cast<QLabel*>(widget);
     if (label && label->textFormat() == Qt::RichText) // the colours of links are part of their texts
@@ -61,7 +61,7 @@ void draw(QWidget* widget, const HomeView::Item& item)
     }
 }
 
-void drawProgressBar(QProgressBar* bar, const HomeView& view)
+void updateProgressBar(QProgressBar* bar, const HomeView& view)
 {
     const bool isBusy = view.items.at("installationProgress").isVisible;
     bar->setRange(0, isBusy && view.progress < 0 ? 0 : 100);
@@ -71,7 +71,7 @@ void drawProgressBar(QProgressBar* bar, const HomeView& view)
 
 } // namespace
 
-TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_installation(new QTimer(this))
+TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_installTimer(new QTimer(this))
 {
     m_state.view = view;
     setObjectName("tarnwickHome");
@@ -88,13 +88,13 @@ TarnwickHome::TarnwickHome(QWidget* parent, View view) : QWidget(parent), m_inst
     connectButtons();
 
     if (view == MainHome) {
-        auto* clock = new SeenTimer(this, 5s); // short, so that the clock is soon right after a standby
-        connect(clock, &SeenTimer::timeout, this, &TarnwickHome::refreshClock);
+        auto* clock = new VisibilityTimer(this, 5s); // short, so that the time is soon correct after standby
+        connect(clock, &VisibilityTimer::timeout, this, &TarnwickHome::refreshClock);
         clock->start();
     }
-    m_installation->setObjectName("installation");
-    m_installation->setInterval(150);
-    connect(m_installation, &QTimer::timeout, this, &TarnwickHome::continueLocalInstallation);
+    m_installTimer->setObjectName("installation");
+    m_installTimer->setInterval(150);
+    connect(m_installTimer, &QTimer::timeout, this, &TarnwickHome::advanceFakeInstallation);
     setEmbedded(false);
 }
 
@@ -103,7 +103,7 @@ HomeState TarnwickHome::state() const
     HomeState state = m_state;
     state.hasConnectionButton = m_connectionButton;
     if (state.demo)
-        state.demo->isInstalling = m_installation->isActive();
+        state.demo->isInstalling = m_installTimer->isActive();
     return state;
 }
 
@@ -119,21 +119,21 @@ void TarnwickHome::refresh()
     for (const auto& [name, item] : view.items) {
         QObject* object = m_items.value(name);
         if (auto* action = qobject_cast<QAction*>(object))
-            draw(action, item);
+            applyItem(action, item);
         else if (auto* widget = qobject_cast<QWidget*>(object))
-            draw(widget, item);
+            applyItem(widget, item);
     }
-    drawProgressBar(findChild<QProgressBar*>("installationProgress"), view);
+    updateProgressBar(findChild<QProgressBar*>("installationProgress"), view);
     auto* scenarios = findChild<QComboBox*>("scenarios");
     for (int i = 0; i < view.scenarios.size(); ++i)
         scenarios->setItemText(i, view.scenarios[i]);
     findChild<QStackedWidget*>("homeBody")->setCurrentWidget(findChild<QWidget*>(view.body));
     refreshClock();
-    refreshFeeds();
+    updateFeeds();
     refreshConnectionButton(view);
 }
 
-void TarnwickHome::refreshFeeds()
+void TarnwickHome::updateFeeds()
 {
     const bool wasUnlocked = std::exchange(m_isUnlocked, communityUnlocked());
     for (TarnwickFeed* feed : findChildren<TarnwickFeed*>()) {
@@ -173,7 +173,7 @@ void TarnwickHome::openedImpl()
 void TarnwickHome::setPackState(bool ready, bool busy, const QString& version, const QString& status, int progress,
                                 const QString& updateVersion)
 {
-    m_installation->stop();
+    m_installTimer->stop();
     m_state.pack = {ready, busy, version, status, progress, updateVersion};
     refresh();
 }

@@ -90,21 +90,21 @@ private:
     void buildUi();
     void applyAppearance();
     void connectButtons();
-    void connectDemoBar();
+    void connectSessionBar();
     void connectSteps();
     template <class Action>
-    void onClick(const char* button, Action action);
+    void connectClick(const char* button, Action action);
 
     HomeState state() const;
     /// Updates all widgets that have changed.
     void refresh();
     void refreshClock();
-    void refreshFeeds();
-    void addConnectionMenu(QPushButton* button);
+    void updateFeeds();
+    void addAccountMenu(QPushButton* button);
     void refreshConnectionButton(const HomeView& view);
 
     void signInToMicrosoft();
-    void openApplicationPage();
+    void openApplicationForm();
     void install();
     void play();
     void choosePlayMode(bool join);
@@ -115,15 +115,15 @@ private:
     void changeDemo(Value HomeState::Demo::* member, Value value);
     void commitLocalChange();
     void setLocalScenario(const QString& name);
-    void startLocalInstallation();
-    void continueLocalInstallation();
+    void startFakeInstallation();
+    void advanceFakeInstallation();
     void toggleCode();
 
     HomeState m_state;                         ///< as set by the host; `state` adds the rest
     bool m_isSetupComplete = false;            ///< the value that was last emitted
     bool m_isUnlocked = false;                 ///< the value that was last shown
     QHash<QString, QPointer<QObject>> m_items; ///< the widgets and actions that `HomeView` describes, by name
-    QTimer* const m_installation;              ///< runs while the demo pretends to install the pack
+    QTimer* const m_installTimer;              ///< runs while the demo pretends to install the pack
     QPointer<QPushButton> m_connectionButton;
     QString m_connectionTarget;
 };

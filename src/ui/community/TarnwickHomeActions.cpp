@@ -12,7 +12,7 @@
 #include <QPushButton>
 
 template <class Action>
-void TarnwickHome::onClick(const char* button, Action action)
+void TarnwickHome::connectClick(const char* button, Action action)
 {
     auto* clicked = findChild<QPushButton*>(button);
     clicked->installEventFilter(this);
@@ -34,10 +34,10 @@ void TarnwickHome::changeDemo(Value HomeState::Demo::* member, Value value)
 
 void TarnwickHome::connectButtons()
 {
-    connectDemoBar();
+    connectSessionBar();
     connectSteps();
 
-    onClick("play", &TarnwickHome::play);
+    connectClick("play", &TarnwickHome::play);
     connect(findChild<QAction*>("playSolo"), &QAction::triggered, this, [this] { choosePlayMode(false); });
     connect(findChild<QAction*>("playJoin"), &QAction::triggered, this, [this] { choosePlayMode(true); });
 
@@ -47,18 +47,18 @@ void TarnwickHome::connectButtons()
                                                          {"news", "news"},
                                                          {"help", "wiki"}};
     for (const auto& [button, page] : pages)
-        onClick(button, [this, page = QString(page)] { emit instanceToolRequested(page); });
-    onClick("advanced", &TarnwickHome::advancedRequested);
-    onClick("settings", &TarnwickHome::settingsRequested);
-    onClick("site", [this] { emit linkRequested(TarnwickSite::url("/")); });
-    onClick("setupToggle", [this] {
+        connectClick(button, [this, page = QString(page)] { emit instanceToolRequested(page); });
+    connectClick("advanced", &TarnwickHome::advancedRequested);
+    connectClick("settings", &TarnwickHome::settingsRequested);
+    connectClick("site", [this] { emit linkRequested(TarnwickSite::url("/")); });
+    connectClick("setupToggle", [this] {
         if (m_state.view == Standalone)
             emit accountsRequested();
         else
             emit instanceToolRequested(m_state.view == Setup ? "home" : "setup");
     });
-    onClick("startSetup", [this] {
-        if (m_state.lacksProfile())
+    connectClick("startSetup", [this] {
+        if (m_state.isCommunityProfileUnavailable())
             emit discordRefreshRequested();
         else
             emit instanceToolRequested("setup");
@@ -67,66 +67,66 @@ void TarnwickHome::connectButtons()
         connect(feed, &TarnwickFeed::linkRequested, this, &TarnwickHome::linkRequested);
 }
 
-void TarnwickHome::connectDemoBar()
+void TarnwickHome::connectSessionBar()
 {
     auto* scenarios = findChild<QComboBox*>("scenarios");
     connect(scenarios, &QComboBox::currentIndexChanged, this,
             [this, scenarios] { setLocalScenario(scenarios->currentData().toString()); });
-    onClick("resetPreview", [this, scenarios] {
+    connectClick("resetPreview", [this, scenarios] {
         scenarios->setCurrentIndex(0); // otherwise choosing the same scenario again does nothing
         setLocalScenario("start");
     });
-    onClick("discordSessionConnect", [this] {
+    connectClick("discordSessionConnect", [this] {
         const auto& community = m_state.community;
         if (community && (community->isLinked || community->isBusy))
             emit discordDisconnectRequested();
         else
             emit discordRequested();
     });
-    onClick("discordSessionRefresh", &TarnwickHome::discordRefreshRequested);
+    connectClick("discordSessionRefresh", &TarnwickHome::discordRefreshRequested);
 }
 
 void TarnwickHome::connectSteps()
 {
-    onClick("discord", [this] {
+    connectClick("discord", [this] {
         if (m_state.community)
             emit discordRequested();
         else if (m_state.demo)
             changeDemo(&HomeState::Demo::isLinked, true);
         else
-            openApplicationPage();
+            openApplicationForm();
     });
-    onClick("microsoft", &TarnwickHome::signInToMicrosoft);
-    onClick("access", [this] {
-        if (!m_state.isDemo())
-            openApplicationPage();
+    connectClick("microsoft", &TarnwickHome::signInToMicrosoft);
+    connectClick("access", [this] {
+        if (!m_state.isLocalDemo())
+            openApplicationForm();
         else if (m_state.demo->access == HomeState::None)
             changeDemo(&HomeState::Demo::access, HomeState::Pending);
     });
-    onClick("sponsor", [this] {
-        if (m_state.isDemo())
+    connectClick("sponsor", [this] {
+        if (m_state.isLocalDemo())
             changeDemo(&HomeState::Demo::access, HomeState::Granted);
         else
-            openApplicationPage();
+            openApplicationForm();
     });
-    onClick("codeToggle", [this] {
+    connectClick("codeToggle", [this] {
         if (m_state.community)
-            openApplicationPage();
+            openApplicationForm();
         else if (m_state.isAccessDone())
             toggleCode();
     });
-    onClick("readyCodeToggle", [this] {
+    connectClick("readyCodeToggle", [this] {
         if (m_state.community)
-            openApplicationPage();
+            openApplicationForm();
         else
             toggleCode();
     });
-    onClick("copyCode", [this] {
+    connectClick("copyCode", [this] {
         if (!m_state.community && m_state.isAccessDone() && m_state.isCodeRevealed)
             QGuiApplication::clipboard()->setText("PLAYTEST-CODE1");
     });
-    onClick("readyCodeCopy", [this] { findChild<QPushButton*>("copyCode")->click(); });
-    onClick("install", &TarnwickHome::install);
+    connectClick("readyCodeCopy", [this] { findChild<QPushButton*>("copyCode")->click(); });
+    connectClick("install", &TarnwickHome::install);
 }
 
 void TarnwickHome::signInToMicrosoft()
@@ -134,14 +134,14 @@ void TarnwickHome::signInToMicrosoft()
     if (m_state.microsoft.mode != Unavailable) {
         if (!m_state.isGameBusy)
             emit microsoftSignInRequested();
-    } else if (m_state.isDemo()) {
+    } else if (m_state.isLocalDemo()) {
         changeDemo(&HomeState::Demo::isSignedIn, true);
     } else if (!m_state.community && m_state.canSignInToMicrosoft) {
         emit accountsRequested();
     }
 }
 
-void TarnwickHome::openApplicationPage()
+void TarnwickHome::openApplicationForm()
 {
     emit linkRequested(TarnwickSite::url("/candidature"));
 }
@@ -151,7 +151,7 @@ void TarnwickHome::install()
     if (m_state.pack || !m_state.demo)
         emit installRequested();
     else
-        startLocalInstallation();
+        startFakeInstallation();
 }
 
 void TarnwickHome::play()
@@ -159,7 +159,7 @@ void TarnwickHome::play()
     const HomeState now = state();
     if (now.joinsOnPlay ? now.canLaunchGame() : now.canPlayMinecraft())
         emit playRequested(now.joinsOnPlay);
-    else if (now.canPlayDemo())
+    else if (now.isPlayEnabledInDemo())
         emit localPlayRequested();
 }
 

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/community/TarnwickHome.h"
 
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/HomeView.h"
 
 #include <QMenu>
@@ -26,20 +26,20 @@ QPushButton* TarnwickHome::createConnectionButton()
             target->click();
     });
 
-    auto* alternation = new SeenTimer(button, 4s);
-    connect(alternation, &SeenTimer::timeout, this, [this] {
+    auto* textTimer = new VisibilityTimer(button, 4s);
+    connect(textTimer, &VisibilityTimer::timeout, this, [this] {
         m_state.saysConnected = !m_state.saysConnected;
         refresh();
     });
 
-    addConnectionMenu(button);
+    addAccountMenu(button);
     m_connectionButton = button;
     m_items.insert("nav-connection", button);
     refresh();
     return button;
 }
 
-void TarnwickHome::addConnectionMenu(QPushButton* button)
+void TarnwickHome::addAccountMenu(QPushButton* button)
 {
     auto* menu = new QMenu(button);
     menu->menuAction()->setVisible(false); // otherwise the button shows the menu as one of its own actions
@@ -72,11 +72,11 @@ void TarnwickHome::refreshConnectionButton(const HomeView& view)
         return;
     button->setIcon(isComplete ? QIcon() : QIcon(accountsIcon));
     button->setMenu(isComplete ? button->findChild<QMenu*>() : nullptr);
-    auto* alternation = button->findChild<SeenTimer*>();
+    auto* textTimer = button->findChild<VisibilityTimer*>();
     if (isComplete) {
-        alternation->start();
+        textTimer->start();
     } else {
-        alternation->stop();
+        textTimer->stop();
         m_state.saysConnected = false;
     }
 }

@@ -9,7 +9,7 @@
 
 void TarnwickHome::setLocalMode(bool on, const QJsonObject& state)
 {
-    m_installation->stop();
+    m_installTimer->stop();
     m_state.isCodeRevealed = false;
     m_state.demo.reset();
     if (on) {
@@ -45,7 +45,7 @@ void TarnwickHome::setLocalScenario(const QString& name)
     const auto scenario = std::ranges::find(homeScenarios, name, &HomeScenario::name);
     if (!m_state.demo || scenario == std::end(homeScenarios))
         return;
-    m_installation->stop();
+    m_installTimer->stop();
     m_state.isCodeRevealed = false;
     m_state.demo = {.isLinked = scenario->isLinked,
                     .isSignedIn = scenario->isSignedIn,
@@ -55,16 +55,16 @@ void TarnwickHome::setLocalScenario(const QString& name)
     commitLocalChange();
 }
 
-void TarnwickHome::startLocalInstallation()
+void TarnwickHome::startFakeInstallation()
 {
-    if (m_installation->isActive() || m_state.demo->isInstalled)
+    if (m_installTimer->isActive() || m_state.demo->isInstalled)
         return;
     m_state.demo->progress = 0;
-    m_installation->start();
+    m_installTimer->start();
     refresh();
 }
 
-void TarnwickHome::continueLocalInstallation()
+void TarnwickHome::advanceFakeInstallation()
 {
     int& progress = m_state.demo->progress;
     if (progress < 95) {
@@ -73,7 +73,7 @@ void TarnwickHome::continueLocalInstallation()
         return;
     }
     progress = 100;
-    m_installation->stop();
+    m_installTimer->stop();
     m_state.demo->isInstalled = true;
     commitLocalChange();
 }

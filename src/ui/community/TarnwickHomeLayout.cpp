@@ -52,12 +52,12 @@ QLabel* makeLabel(const QString& name, const char* mark = nullptr)
 }
 
 /// Creates a label for a link whose address can be selected.
-QLabel* makeAddress(const QString& name)
+QLabel* makeLinkLabel(const QString& name)
 {
     auto* label = make<QLabel>(name);
     label->setTextFormat(Qt::RichText);
     label->setTextInteractionFlags(Qt::TextBrowserInteraction);
-    openLinksOf(label);
+    enableLinks(label);
     return label;
 }
 
@@ -69,7 +69,7 @@ QPushButton* makeButton(const QString& name, const char* mark = nullptr, int min
     return button;
 }
 
-QPushButton* makeLink(const QString& name, int minimumHeight = 22)
+QPushButton* makeLinkButton(const QString& name, int minimumHeight = 22)
 {
     return makeButton(name, "link", minimumHeight);
 }
@@ -120,7 +120,7 @@ QWidget* makeHeading(bool isDashboard)
     return frame;
 }
 
-QWidget* makeDemoBar()
+QWidget* makeSessionBar()
 {
     auto* scenarios = make<QComboBox>("scenarios");
     scenarios->addItem(QString(), "");
@@ -129,7 +129,7 @@ QWidget* makeDemoBar()
     auto* notice = new QWidget;
     auto* texts = makeLayout<QVBoxLayout>(notice, {}, 2);
     texts->addWidget(makeLabel("previewNotice", "muted"));
-    texts->addWidget(makeAddress("previewNoticeLink"));
+    texts->addWidget(makeLinkLabel("previewNoticeLink"));
     QWidget* bar = makeRow("demoBar", {notice, scenarios, makeButton("resetPreview"),
                                        makeButton("discordSessionConnect"), makeButton("discordSessionRefresh")});
     static_cast<QHBoxLayout*>(bar->layout())->setStretchFactor(notice, 1);
@@ -137,7 +137,7 @@ QWidget* makeDemoBar()
 }
 
 /// The font of the character code: the game's alphabet for enchantments.
-QFont codeFont()
+QFont enchantmentFont()
 {
     static const int id = QFontDatabase::addApplicationFont(":/tarnwick/Sga-Regular.ttf");
     QFont font;
@@ -150,17 +150,17 @@ QFont codeFont()
     return font;
 }
 
-QLabel* makeCode(const QString& name)
+QLabel* makeCodeLabel(const QString& name)
 {
     QLabel* code = makeLabel(name);
     code->setWordWrap(false);
-    code->setFont(codeFont());
+    code->setFont(enchantmentFont());
     return code;
 }
 
 QWidget* makeCodeRow(const QString& name, const QString& value, const QString& copy)
 {
-    QWidget* row = makeRow(name, {makeCode(value), makeButton(copy)});
+    QWidget* row = makeRow(name, {makeCodeLabel(value), makeButton(copy)});
     static_cast<QHBoxLayout*>(row->layout())->addStretch();
     return row;
 }
@@ -187,7 +187,7 @@ QGridLayout* addStep(QVBoxLayout* steps, int step)
     return layout;
 }
 
-QWidget* makeSteps()
+QWidget* makeSetupStepsPage()
 {
     auto* steps = make<QFrame>("steps");
     auto* layout = makeLayout<QVBoxLayout>(steps, {1, 1, 1, 1}, 0);
@@ -203,7 +203,7 @@ QWidget* makeSteps()
     QLabel* badge = makeLabel("historicalBadge", "badge");
     badge->setWordWrap(false);
     access->addWidget(badge, 2, 1, 1, 2, Qt::AlignLeft);
-    access->addWidget(makeLink("sponsor", 24), 3, 1, Qt::AlignLeft);
+    access->addWidget(makeLinkButton("sponsor", 24), 3, 1, Qt::AlignLeft);
 
     QGridLayout* code = rows[HomeState::CharacterCode - 1];
     QWidget* codeLine = makeCodeRow("codeLine", "codeValue", "copyCode");
@@ -245,7 +245,7 @@ QWidget* makeDashboard()
     auto* page = make<QWidget>("dashboard");
     auto* layout = makeLayout<QVBoxLayout>(page, {});
     layout->addWidget(makeLabel("dashboardMessage"));
-    layout->addWidget(makeAddress("dashboardLink"));
+    layout->addWidget(makeLinkLabel("dashboardLink"));
     layout->addWidget(makeButton("startSetup"), 0, Qt::AlignLeft);
     layout->addStretch();
     return page;
@@ -292,7 +292,7 @@ QWidget* makeFooter()
     texts->addLayout(makePackLine());
     auto* links = new QHBoxLayout;
     for (const char* name : {"news", "site", "help", "settings", "setupToggle", "readyCodeToggle"})
-        links->addWidget(makeLink(name));
+        links->addWidget(makeLinkButton(name));
     links->addStretch();
     texts->addLayout(links);
     texts->addWidget(makeLabel("helpText", "muted"));
@@ -318,7 +318,7 @@ QWidget* makeFooter()
 void TarnwickHome::buildUi()
 {
     auto* body = make<QStackedWidget>("homeBody");
-    for (QWidget* page : {makeSteps(), makeCommunityCards(), makeDashboard()})
+    for (QWidget* page : {makeSetupStepsPage(), makeCommunityCards(), makeDashboard()})
         body->addWidget(page);
 
     auto* scrollArea = new PageScrollArea; // does not contain "Play", which is always visible
@@ -328,7 +328,7 @@ void TarnwickHome::buildUi()
     auto* column = makeLayout<QVBoxLayout>(content, {}, 8);
     column->addWidget(makeHeader());
     column->addWidget(makeHeading(m_state.view == MainHome));
-    column->addWidget(makeDemoBar());
+    column->addWidget(makeSessionBar());
     column->addWidget(scrollArea, 1);
     column->addWidget(makeRow(
         "tools", {makeButton("mods"), makeButton("shaders"), makeButton("instanceSettings"), makeButton("advanced")}));

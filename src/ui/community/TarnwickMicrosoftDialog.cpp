@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr Bilingual::Wording codeIsOver{"Connexion Microsoft annulée ou code expiré.",
-                                        "Microsoft sign-in cancelled or code expired."};
+constexpr Bilingual::Wording codeExpiredText{"Connexion Microsoft annulée ou code expiré.",
+                                             "Microsoft sign-in cancelled or code expired."};
 
 /// Whether this is Microsoft's page for entering a code. The service could send any other address.
 bool isMicrosoftCodePage(const QUrl& url)
@@ -32,7 +32,7 @@ bool isMicrosoftCodePage(const QUrl& url)
 }
 
 /// Converts the reason to plain text. Links lose their addresses.
-QString reasonToText(const QString& reason)
+QString reasonToPlainText(const QString& reason)
 {
     const QString html = MSALoginDialog::reasonToHtml(reason).replace('\n', "<br>");
     return QTextDocumentFragment::fromHtml(html).toPlainText();
@@ -98,10 +98,10 @@ QLabel* TarnwickMicrosoftDialog::addLabel(QVBoxLayout* layout, const char* name,
 
 TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::run(QWidget* parent, bool french)
 {
-    return TarnwickMicrosoftDialog(parent, french).signIn();
+    return TarnwickMicrosoftDialog(parent, french).execSignIn();
 }
 
-TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
+TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::execSignIn()
 {
     const AuthFlow::Ptr flow = m_account->login(true);
     connect(flow.get(), &Task::status, this, &TarnwickMicrosoftDialog::showStatus);
@@ -119,14 +119,14 @@ TarnwickMicrosoftDialog::Result TarnwickMicrosoftDialog::signIn()
         m_result.message = text("Connexion Microsoft annulée.", "Microsoft sign-in cancelled.");
     }
     if (m_result.message.isEmpty())
-        m_result.message = text(codeIsOver);
+        m_result.message = text(codeExpiredText);
     return m_result;
 }
 
 void TarnwickMicrosoftDialog::showStatus(const QString& status)
 {
     m_status->setText(status);
-    if (isPastMicrosoft())
+    if (hasMicrosoftToken())
         m_checkpoint->setText(text("Connexion Microsoft validée ; vérification Xbox/Minecraft en cours.",
                                    "Microsoft sign-in confirmed; checking Xbox/Minecraft."));
 }
@@ -156,15 +156,16 @@ void TarnwickMicrosoftDialog::showCode(const QString& address, const QString& co
 /// page or that the code has expired. The reason "Task aborted" adds nothing to that.
 QString TarnwickMicrosoftDialog::explain(const QString& reason) const
 {
-    if (m_code->text().isEmpty() || isPastMicrosoft())
-        return reasonToText(reason);
-    const QString explanation = text(codeIsOver);
-    return reason == MSADeviceCodeStep::tr("Task aborted") ? explanation : explanation + '\n' + reasonToText(reason);
+    if (m_code->text().isEmpty() || hasMicrosoftToken())
+        return reasonToPlainText(reason);
+    const QString explanation = text(codeExpiredText);
+    return reason == MSADeviceCodeStep::tr("Task aborted") ? explanation
+                                                           : explanation + '\n' + reasonToPlainText(reason);
 }
 
 void TarnwickMicrosoftDialog::showFailure(const QString& reason)
 {
-    m_checkpoint->setText(isPastMicrosoft()
+    m_checkpoint->setText(hasMicrosoftToken()
                               ? text("Connexion Microsoft validée, mais pas la connexion à Minecraft.",
                                      "Microsoft sign-in confirmed, but not the sign-in to Minecraft.")
                               : text("Connexion Microsoft non confirmée.", "Microsoft sign-in not confirmed."));

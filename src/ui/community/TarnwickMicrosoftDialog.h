@@ -29,8 +29,8 @@ private:
     TarnwickMicrosoftDialog(QWidget* parent, bool french);
 
     QLabel* addLabel(QVBoxLayout* layout, const char* name, const QString& text);
-    Result signIn();
-    bool isPastMicrosoft() const { return !m_account->accountData()->msaToken.token.isEmpty(); }
+    Result execSignIn();
+    bool hasMicrosoftToken() const { return !m_account->accountData()->msaToken.token.isEmpty(); }
 
     void showStatus(const QString& status);
     void showCode(const QString& address, const QString& code);

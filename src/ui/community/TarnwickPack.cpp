@@ -5,7 +5,7 @@
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
 #include "instances/InstanceList.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/Bilingual.h"
 #include "ui/community/DisabledMods.h"
 #include "ui/community/TarnwickSite.h"
@@ -28,13 +28,13 @@ constexpr qint64 maxManifestSize = 65536;
 TarnwickPack::TarnwickPack(QWidget* window) : QObject(window), m_window(window)
 {
     const InstanceList* const instances = AppServices::instance()->instances();
-    connect(instances, &InstanceList::rowsInserted, this, &TarnwickPack::followInstance);
-    connect(instances, &InstanceList::rowsRemoved, this, &TarnwickPack::followInstance);
+    connect(instances, &InstanceList::rowsInserted, this, &TarnwickPack::onInstancesChanged);
+    connect(instances, &InstanceList::rowsRemoved, this, &TarnwickPack::onInstancesChanged);
 
-    auto* const checks = new SeenTimer(window, 5min);
-    connect(checks, &SeenTimer::timeout, this, &TarnwickPack::checkForUpdate);
-    checks->start();
-    meetInstance();
+    auto* const checkTimer = new VisibilityTimer(window, 5min);
+    connect(checkTimer, &VisibilityTimer::timeout, this, &TarnwickPack::checkForUpdate);
+    checkTimer->start();
+    loadStateAndVerify();
 }
 
 QString TarnwickPack::text(const char* french, const char* english)
@@ -53,7 +53,7 @@ BaseInstance* TarnwickPack::instance() const
     if (!uuid.isEmpty() && (!instance || instance->uuid() != uuid))
         instance = app->instances()->getInstanceById(uuid); // its folder was renamed
     if (instance)
-        setInstance(*instance);
+        saveInstanceId(*instance);
     return instance;
 }
 
@@ -64,7 +64,7 @@ QString TarnwickPack::status() const
                               : m_status;
 }
 
-void TarnwickPack::setInstance(const BaseInstance& instance) const
+void TarnwickPack::saveInstanceId(const BaseInstance& instance) const
 {
     SettingsObject* const settings = AppServices::instance()->settings();
     for (const auto& [id, value] :
@@ -89,7 +89,7 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
         const QString& fault = task->result();
         m_isVerified = fault.isEmpty();
         if (!m_isVerified)
-            showStatus(fault);
+            setStatus(fault);
         done(fault);
     });
     connect(task, &Task::finished, task, &QObject::deleteLater);
@@ -97,37 +97,36 @@ void TarnwickPack::verify(const QObject* context, FaultHandler done)
 }
 
 /// Called when instances were added or removed: the pack may have been deleted, or its disk connected again.
-void TarnwickPack::followInstance()
+void TarnwickPack::onInstancesChanged()
 {
-    if (!isBusy() && instance() != m_known)
-        meetInstance();
+    if (!isBusy() && instance() != m_knownInstance)
+        loadStateAndVerify();
 }
 
-void TarnwickPack::meetInstance()
+void TarnwickPack::loadStateAndVerify()
 {
     SettingsObject* const settings = AppServices::instance()->settings();
     BaseInstance* const pack = instance();
-    m_known = pack;
+    m_knownInstance = pack;
     m_version = settings->get("TarnwickPackVersion").toString();
     m_manifestHash = settings->get("TarnwickPackHash").toString().toLatin1();
-    m_firstCheck.reset();
+    m_initialCheck.reset();
     if (pack)
-        DisabledMods::leftEnabled(pack->gameRoot()).disableAgain();
+        DisabledMods::fromJournal(pack->gameRoot()).disableAgain();
     m_isVerified = pack && !m_manifestHash.isEmpty();
     if (m_isVerified)
-        QTimer::singleShot(0, this, &TarnwickPack::verifyFirst); // after the window is shown
-    showStatus(m_isVerified ? text("Vérification des fichiers du pack…", "Checking the files of the pack…")
-                            : QString());
+        QTimer::singleShot(0, this, &TarnwickPack::runInitialVerification); // after the window is shown
+    setStatus(m_isVerified ? text("Vérification des fichiers du pack…", "Checking the files of the pack…") : QString());
 }
 
-void TarnwickPack::verifyFirst()
+void TarnwickPack::runInitialVerification()
 {
-    if (isBusy() || !m_known)
+    if (isBusy() || !m_knownInstance)
         return;
-    m_firstCheck = std::make_unique<QObject>();
-    verify(m_firstCheck.get(), [this](const QString& fault) {
+    m_initialCheck = std::make_unique<QObject>();
+    verify(m_initialCheck.get(), [this](const QString& fault) {
         if (fault.isEmpty())
-            showStatus(text("Pack vérifié localement", "Pack verified locally"));
+            setStatus(text("Pack vérifié localement", "Pack verified locally"));
         checkForUpdate();
     });
 }
@@ -142,7 +141,7 @@ QNetworkReply* TarnwickPack::requestManifest(QObject* parent)
     QNetworkReply* const reply = AppServices::instance()->network()->get(request);
     reply->setParent(parent);
     reply->setReadBufferSize(maxManifestSize + 1);
-    TarnwickSite::cutLongAnswer(reply, maxManifestSize);
+    TarnwickSite::limitReplySize(reply, maxManifestSize);
     return reply;
 }
 
@@ -179,10 +178,10 @@ void TarnwickPack::checkForUpdate()
     if (!m_isVerified || isBusy() || m_checkReply || !instance())
         return;
     m_checkReply = requestManifest(this);
-    connect(m_checkReply, &QNetworkReply::finished, this, &TarnwickPack::compareManifest);
+    connect(m_checkReply, &QNetworkReply::finished, this, &TarnwickPack::onManifestReceived);
 }
 
-void TarnwickPack::compareManifest()
+void TarnwickPack::onManifestReceived()
 {
     QNetworkReply* const reply = std::exchange(m_checkReply, nullptr);
     reply->deleteLater();
@@ -208,13 +207,13 @@ void TarnwickPack::cancel()
         m_update->abort();
 }
 
-void TarnwickPack::showStatus(const QString& status)
+void TarnwickPack::setStatus(const QString& status)
 {
     m_status = status;
     emit changed();
 }
 
-void TarnwickPack::showProgress(qint64 current, qint64 total)
+void TarnwickPack::setProgress(qint64 current, qint64 total)
 {
     const int percent = total > 0 ? int(current * 100 / total) : -1;
     if (std::exchange(m_progress, percent) != percent)

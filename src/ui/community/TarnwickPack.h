@@ -67,14 +67,14 @@ private:
     static QUrl manifestAddress(const QNetworkReply& reply);
     static QNetworkReply* requestManifest(QObject* parent);
 
-    void followInstance();
-    void meetInstance();
-    void verifyFirst();
-    void setInstance(const BaseInstance& instance) const;
-    void compareManifest();
-    void finishUpdate();
-    void showStatus(const QString& status);
-    void showProgress(qint64 current, qint64 total);
+    void onInstancesChanged();
+    void loadStateAndVerify();
+    void runInitialVerification();
+    void saveInstanceId(const BaseInstance& instance) const;
+    void onManifestReceived();
+    void onUpdateFinished();
+    void setStatus(const QString& status);
+    void setProgress(qint64 current, qint64 total);
 
     QWidget* const m_window;
     bool m_isVerified = false;
@@ -83,8 +83,8 @@ private:
     QString m_status;
     QString m_availableVersion;
     QByteArray m_manifestHash;
-    QPointer<BaseInstance> m_known; ///< the instance that the status is about
+    QPointer<BaseInstance> m_knownInstance; ///< the instance that the status is about
     QPointer<Task> m_update;
-    std::unique_ptr<QObject> m_firstCheck; ///< context of the check after the start: deleting it drops the result
+    std::unique_ptr<QObject> m_initialCheck; ///< context of the check after the start: deleting it drops the result
     QPointer<QNetworkReply> m_checkReply;
 };

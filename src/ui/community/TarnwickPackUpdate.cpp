@@ -34,7 +34,7 @@ const QString bootstrapJar = QStringLiteral("packwiz-installer-bootstrap.jar");
 constexpr const char* javaOptions = "JAVA_TOOL_OPTIONS";
 
 /// Returns the Java that the player has chosen, that of the system, or one that the launcher has installed.
-QString findJavaForPack()
+QString findInstallerJava()
 {
     const QStringList chosen = {AppServices::instance()->settings()->get("JavaPath").toString(),
                                 JavaUtils::javaExecutable};
@@ -73,7 +73,7 @@ QProcessEnvironment installerEnvironment(const QUrl& address)
     return environment;
 }
 
-void logWhatWasLeftOut(const QString& gameRoot)
+void logSkippedFiles(const QString& gameRoot)
 {
     const ManagedFiles managed(gameRoot);
     for (const ManagedFiles::File& file : managed.files()) {
@@ -90,7 +90,7 @@ QList<ReviewDialog::Entry> additionsOf(const BaseInstance& instance, const Bilin
     QList<ReviewDialog::Entry> additions;
     INIFile settings;
     settings.loadFile(FS::PathCombine(instance.instanceRoot(), "instance.cfg"));
-    InstanceCommands::removeUnused(settings);
+    InstanceCommands::removeDisabled(settings);
     for (const InstanceCommand& command : InstanceCommands::of(settings))
         additions.append({words.text("Commandes et réglages", "Commands and settings"), command.text});
     for (const QString& mod : ManagedFiles(instance.gameRoot()).unmanagedMods())
@@ -118,10 +118,10 @@ protected:
 
 private:
     // Each of these steps starts the next one, or ends the task.
-    void adoptInstance();
-    void askAboutCandidate(std::function<void()> next);
+    void findOrImportInstance();
+    void confirmAdoptingInstance(std::function<void()> next);
     void importInstance();
-    void importSucceeded();
+    void useImportedInstance();
     void synchronize();
     void readManifest();
     void findDisabledMods(const QUrl& manifest);
@@ -134,15 +134,15 @@ private:
     /// Runs `work` on the thread pool, and then `next`. If `work` returns an error message, the task fails with it.
     void check(std::function<QString(const IsAborted&)> work, std::function<void()> next);
     void reserve(BaseInstance* instance);
-    /// Whether the instance was not the pack before, and only becomes it at the end, if the player agrees.
-    bool isCandidate() const { return m_instance && m_instance != m_pack.instance(); }
+    /// Whether the update uses an instance that only becomes the pack at the end, if the player agrees.
+    bool isAdoptingInstance() const { return m_instance && m_instance != m_pack.instance(); }
     void showInstallerOutput();
     static QString unavailableText();
 
     TarnwickPack& m_pack;
     QPointer<BaseInstance> m_instance; ///< reserved for this update
-    QStringList m_accepted;            ///< the additions of the candidate that the player has accepted
-    QStringList m_declined;            ///< the uuids of the candidates that the player has declined
+    QStringList m_accepted;            ///< the additions that the player has accepted
+    QStringList m_declined;            ///< the uuids of the instances that the player has declined
     QString m_committedId;             ///< the id of the instance that was added last
     DisabledMods m_disabledMods;
     bool m_isAborted = false;
@@ -157,7 +157,7 @@ TarnwickPack::Update::Update(TarnwickPack& pack) : m_pack(pack)
 {
     setParent(&pack);
     connect(this, &Task::finished, this, [this] { reserve(nullptr); });
-    m_installer.endWithLauncher();
+    m_installer.endChildWithLauncher();
     m_installer.setProcessChannelMode(QProcess::MergedChannels);
     connect(&m_installer, &QProcess::readyRead, this, &Update::showInstallerOutput);
     connect(&m_installer, &QProcess::errorOccurred, this, &Update::installerFailed);
@@ -197,12 +197,12 @@ void TarnwickPack::Update::executeTask()
     if (m_instance)
         synchronize();
     else
-        adoptInstance();
+        findOrImportInstance();
 }
 
 /// Looks for an instance of the pack that is not in the settings, as after a change of the data folder or a killed
 /// launcher. Imports a new one if there is none.
-void TarnwickPack::Update::adoptInstance()
+void TarnwickPack::Update::findOrImportInstance()
 {
     const InstanceList* const instances = AppServices::instance()->instances();
     for (int row = 0; row < instances->count(); ++row) {
@@ -212,15 +212,15 @@ void TarnwickPack::Update::adoptInstance()
             continue;
         m_accepted.clear();
         reserve(instance); // also locked while the player is asked
-        askAboutCandidate([this] { synchronize(); });
+        confirmAdoptingInstance([this] { synchronize(); });
         return;
     }
     importInstance();
 }
 
-/// Shows the player what the candidate contains besides the official files, as any archive can contain an instance that
+/// Shows the player what the instance contains besides the official files, as any archive can contain an instance that
 /// looks like the pack. Calls `next` when the player accepts, or at once if there is nothing new to show.
-void TarnwickPack::Update::askAboutCandidate(std::function<void()> next)
+void TarnwickPack::Update::confirmAdoptingInstance(std::function<void()> next)
 {
     const Bilingual words(Bilingual::isFrenchChosen());
     QList<ReviewDialog::Entry> entries = additionsOf(*m_instance, words);
@@ -263,8 +263,8 @@ void TarnwickPack::Update::importInstance()
     auto import = std::make_unique<InstanceImportTask>(TarnwickSite::url("/downloads/tarnwick-korvel.zip"), true,
                                                        m_pack.m_window, QMap<QString, QString>());
     const InstanceImportTask& source = *import;
-    import->trustCommands();
-    import->setInBackground(true);
+    import->setCommandsTrusted();
+    import->setKeepsSelection(true);
     import->setName({packName, {}});
     import->setIconKey("default");
     import->setGroupName("Tarnwick");
@@ -278,11 +278,11 @@ void TarnwickPack::Update::importInstance()
         fail(isThere ? reason : StringUtils::withReason(unavailableText(), reason));
     });
     connect(m_import, &Task::aborted, this, [this] { fail(text("Installation annulée.", "Installation cancelled.")); });
-    connect(m_import, &Task::succeeded, this, &Update::importSucceeded);
+    connect(m_import, &Task::succeeded, this, &Update::useImportedInstance);
     m_import->start();
 }
 
-void TarnwickPack::Update::importSucceeded()
+void TarnwickPack::Update::useImportedInstance()
 {
     // Saved even if the player has cancelled, so that the next installation uses this instance.
     AppServices::instance()->settings()->set("TarnwickInstanceId", m_committedId);
@@ -302,7 +302,7 @@ void TarnwickPack::Update::synchronize()
         fail({});
         return;
     }
-    DisabledMods::leftEnabled(m_instance->gameRoot()).disableAgain();
+    DisabledMods::fromJournal(m_instance->gameRoot()).disableAgain();
     const auto verify = [root = m_instance->gameRoot(), french = Bilingual::isFrenchChosen()](const IsAborted&) {
         return verifyTools(root, french);
     };
@@ -364,14 +364,14 @@ void TarnwickPack::Update::startInstaller(const QUrl& manifest)
 {
     const QPointer<Task> alive(this);
     if (m_instance)
-        m_instance->saveNow();  // saved later, changes would overwrite what the installer writes
+        m_instance->saveNow();  // a later save would overwrite what the installer writes
     if (!alive || !isRunning()) // `saveNow` also saves open pages, which may ask something
         return;
     if (!m_instance) {
         fail(text("Profil Tarnwick absent.", "Tarnwick profile missing."));
         return;
     }
-    const QString java = findJavaForPack();
+    const QString java = findInstallerJava();
     if (java.isEmpty()) {
         fail(text("Choisissez un exécutable Java dans les réglages du launcher.",
                   "Choose a Java executable in launcher settings."));
@@ -413,7 +413,7 @@ void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus 
 {
     const bool choicesAreKept = m_disabledMods.disableAgain();
     if (m_instance)
-        m_instance->filesReplaced();
+        m_instance->reloadComponents();
 
     if (!choicesAreKept) {
         fail(text("Impossible de rétablir les mods facultatifs désactivés. Vérifiez l'onglet Mods avant de jouer.",
@@ -426,12 +426,12 @@ void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus 
     } else {
         const auto verify = [root = m_instance->gameRoot(), hash = m_pack.m_manifestHash,
                              french = Bilingual::isFrenchChosen()](const IsAborted& isAborted) {
-            logWhatWasLeftOut(root);
+            logSkippedFiles(root);
             return verifyManagedFiles(root, hash, french, isAborted);
         };
         check(verify, [this] {
-            if (isCandidate())
-                askAboutCandidate([this] { succeed(); });
+            if (isAdoptingInstance())
+                confirmAdoptingInstance([this] { succeed(); });
             else
                 succeed();
         });
@@ -441,14 +441,14 @@ void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus 
 void TarnwickPack::Update::succeed()
 {
     SettingsObject* const settings = AppServices::instance()->settings();
-    if (isCandidate()) {
+    if (isAdoptingInstance()) {
         // The player was not asked about an automatically chosen Java. It is reset, as it could be any program.
         SettingsObject* const own = m_instance->settings();
         if (own->get("AutomaticJava").toBool()) {
             for (const char* id : {"OverrideJavaLocation", "JavaPath", "AutomaticJava"})
                 own->reset(id);
         }
-        m_pack.setInstance(*m_instance);
+        m_pack.saveInstanceId(*m_instance);
     }
     settings->set("TarnwickPackVersion", m_pack.m_version);
     settings->set("TarnwickPackHash", QString::fromLatin1(m_pack.m_manifestHash));
@@ -503,24 +503,24 @@ void TarnwickPack::installOrUpdate()
         return;
     const BaseInstance* const pack = instance();
     if (!AppServices::instance()->updatesAreAllowed() || (pack && pack->isRunning())) {
-        showStatus(text("Fermez le jeu avant de mettre à jour le pack.", "Close the game before updating the pack."));
+        setStatus(text("Fermez le jeu avant de mettre à jour le pack.", "Close the game before updating the pack."));
         return;
     }
-    m_firstCheck.reset();
+    m_initialCheck.reset();
     delete m_checkReply;
     m_isVerified = false;
     m_progress = -1;
     m_update = new Update(*this);
-    connect(m_update, &Task::status, this, &TarnwickPack::showStatus);
-    connect(m_update, &Task::progress, this, &TarnwickPack::showProgress);
-    connect(m_update, &Task::finished, this, &TarnwickPack::finishUpdate);
+    connect(m_update, &Task::status, this, &TarnwickPack::setStatus);
+    connect(m_update, &Task::progress, this, &TarnwickPack::setProgress);
+    connect(m_update, &Task::finished, this, &TarnwickPack::onUpdateFinished);
     m_update->start();
 }
 
-void TarnwickPack::finishUpdate()
+void TarnwickPack::onUpdateFinished()
 {
     m_update->deleteLater();
-    m_known = instance();
+    m_knownInstance = instance();
     m_isVerified = m_update->wasSuccessful();
     m_progress = m_isVerified ? 100 : -1;
     if (m_isVerified)

@@ -20,7 +20,7 @@ constexpr const char* ownModKey = "mods/tarnwick.pw.toml";
 /// Returns an error message, or an empty text when the file is the published one.
 QString faultOf(const ManagedFiles& managed, const ManagedFiles::File& file, const Bilingual& words)
 {
-    if (!file.isInstalled())
+    if (!file.shouldExist())
         return {};
     QString path = managed.resolveManagedPath(file.location);
     if (file.isOptional && !path.isEmpty() && !QFile::exists(path) && QFile::exists(disabledName(path)))
@@ -70,7 +70,7 @@ QString TarnwickPack::verifyManagedFiles(const QString& gameRoot, const QByteArr
     const Bilingual words(french);
     const ManagedFiles managed(gameRoot);
     const ManagedFiles::File ownMod = managed.file(ownModKey);
-    if (!managed.areOf(manifestHash))
+    if (!managed.matchesManifest(manifestHash))
         return words.text("Le pack n'a pas encore été vérifié pour le profil client.",
                           "The pack has not yet been verified for the client profile.");
     if (ownMod.location.isEmpty() || ownMod.isOptional || !ownMod.isChosen)

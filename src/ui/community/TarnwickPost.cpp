@@ -41,7 +41,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override
     {
         QLabel::resizeEvent(event);
-        heightForWidth(width()); // QLabel has not broken the long words
+        heightForWidth(width()); // sets the wrap mode again if QLabel has reset it
     }
 };
 
@@ -189,10 +189,10 @@ void TarnwickPost::setOpen(bool open)
 {
     m_isOpen = open;
     m_details->setVisible(open);
-    drawLinks();
+    updateLinks();
 }
 
-void TarnwickPost::drawLinks()
+void TarnwickPost::updateLinks()
 {
     const QString link =
         TarnwickAppearance::resolveStyleSheet("<a style='color:@text;text-decoration:none' href='toggle'>%1 %2</a>");

@@ -34,7 +34,7 @@ public:
     bool isOpen() const { return m_isOpen; }
     void setOpen(bool open);
     /// Sets the texts with links again, as they contain the colours of the links.
-    void drawLinks();
+    void updateLinks();
 
 signals:
     /// Emitted when the player clicks the heading.

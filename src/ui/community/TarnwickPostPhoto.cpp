@@ -15,7 +15,7 @@ TarnwickPostPhoto::TarnwickPostPhoto(QWidget* parent) : QLabel(parent)
 void TarnwickPostPhoto::setPhoto(const QPixmap& photo)
 {
     m_photo = photo;
-    scalePhoto();
+    fitPhotoToWidth();
     updateGeometry();
 }
 
@@ -34,10 +34,10 @@ int TarnwickPostPhoto::heightForWidth(int width) const
 void TarnwickPostPhoto::resizeEvent(QResizeEvent* event)
 {
     QLabel::resizeEvent(event);
-    scalePhoto();
+    fitPhotoToWidth();
 }
 
-void TarnwickPostPhoto::scalePhoto()
+void TarnwickPostPhoto::fitPhotoToWidth()
 {
     if (m_photo.isNull())
         return;

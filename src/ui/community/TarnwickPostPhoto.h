@@ -18,7 +18,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void scalePhoto();
+    void fitPhotoToWidth();
 
     QPixmap m_photo;
 };

@@ -4,7 +4,7 @@
 #include "accounts/AccountList.h"
 #include "core/AppServices.h"
 #include "ui/common/ElidedLabel.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/TarnwickAppearance.h"
 #include "ui/community/TarnwickFeed.h"
 #include "ui/community/TarnwickSession.h"
@@ -67,12 +67,12 @@ TarnwickResidents::TarnwickResidents(TarnwickSession* session, QNetworkAccessMan
         TarnwickAppearance::applyStyleSheet(this, residentsStyle + QString(TarnwickAppearance::slimScrollBars));
     });
 
-    auto* timer = new SeenTimer(this, 15s);
-    connect(timer, &SeenTimer::timeout, this, &TarnwickResidents::reload);
+    auto* timer = new VisibilityTimer(this, 15s);
+    connect(timer, &VisibilityTimer::timeout, this, &TarnwickResidents::reload);
     timer->start();
     if (const AppServices* services = AppServices::instance(); services && services->accounts())
-        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickResidents::showOwnFaces);
-    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickResidents::followCredentials);
+        connect(services->accounts(), &AccountList::listChanged, this, &TarnwickResidents::showOwnAccountFaces);
+    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickResidents::onCredentialsChanged);
     render();
     reload();
 }
@@ -108,7 +108,7 @@ void TarnwickResidents::setFrench(bool french)
         render();
 }
 
-void TarnwickResidents::followCredentials()
+void TarnwickResidents::onCredentialsChanged()
 {
     // `abort` emits `finished` at once. That is ignored, as `m_reply` is already null.
     if (QNetworkReply* reply = std::exchange(m_reply, nullptr))
@@ -210,14 +210,14 @@ void TarnwickResidents::addTile(const QString& name, bool online)
 
 QPixmap TarnwickResidents::faceOf(const QString& name) const
 {
-    const QPixmap own = TarnwickFeed::ownFace(name);
+    const QPixmap own = TarnwickFeed::accountFace(name);
     return own.isNull() ? m_faces.value(name) : own;
 }
 
-void TarnwickResidents::showOwnFaces()
+void TarnwickResidents::showOwnAccountFaces()
 {
     for (auto tile = m_tiles.cbegin(); tile != m_tiles.cend(); ++tile) {
-        if (const QPixmap face = TarnwickFeed::ownFace(tile.key()); !face.isNull())
+        if (const QPixmap face = TarnwickFeed::accountFace(tile.key()); !face.isNull())
             displayFace(*tile, face, m_residents.value(tile.key()));
     }
 }
@@ -231,7 +231,7 @@ void TarnwickResidents::requestFace(const QString& name)
         m_pendingFaces.remove(name);
         if (face.isNull()) {
             Refusals& refusals = m_refusedFaces[name];
-            refusals.pause = QDeadlineTimer(s_facePause * (1 << std::min(refusals.count++, 6)));
+            refusals.pause = QDeadlineTimer(s_faceRetryDelay * (1 << std::min(refusals.count++, 6)));
             return;
         }
         m_refusedFaces.clear(); // the service works again

@@ -34,7 +34,7 @@ public:
     void reload();
 
     /// How long to wait before a refused face is requested again. Doubles each time, until any request succeeds.
-    static inline std::chrono::milliseconds s_facePause = std::chrono::minutes(1);
+    static inline std::chrono::milliseconds s_faceRetryDelay = std::chrono::minutes(1);
 
 private:
     enum State { Unlinked, Loading, Loaded, Unavailable };
@@ -47,7 +47,7 @@ private:
     };
 
     QWidget* createFaceRow();
-    void followCredentials();
+    void onCredentialsChanged();
     void readAnswer(QNetworkReply* reply);
     /// Returns nothing when a part of the answer is invalid.
     static std::optional<Residents> parse(const QByteArray& answer);
@@ -56,7 +56,7 @@ private:
     QString summary() const;
     void addTile(const QString& name, bool online);
     QPixmap faceOf(const QString& name) const;
-    void showOwnFaces();
+    void showOwnAccountFaces();
     void requestFace(const QString& name);
     void displayFace(QLabel* tile, const QPixmap& face, bool online) const;
 

@@ -62,7 +62,7 @@ SecretStore* tarnwickSecretStore()
 
 /// Called when the key store could not save or remove the token on the disk. The store has the latest value in memory.
 /// Retries until the launcher ends, even after the session was deleted.
-void storeTokenLater(const QString& key)
+void retrySavingTokenLater(const QString& key)
 {
     UnsavedFiles::report(AppServices::instance(), {}, [key] {
         SecretStore& store = *tarnwickSecretStore();
@@ -70,7 +70,7 @@ void storeTokenLater(const QString& key)
         if (newest.status == SecretStore::Status::Unavailable)
             return; // there is no unsaved value any more
         if (!(newest.status == SecretStore::Status::Found ? store.write(key, newest.value) : store.remove(key)))
-            storeTokenLater(key);
+            retrySavingTokenLater(key);
     });
 }
 
@@ -108,7 +108,7 @@ QNetworkReply* TarnwickSession::request(const QString& path, const QJsonObject& 
     if (linked() && path != "device" && path != "token")
         request.setRawHeader("Authorization", "Bearer " + m_accessToken.toLatin1());
     QNetworkReply* reply = post ? m_network->post(request, Json::toText(body)) : m_network->get(request);
-    TarnwickSite::cutLongAnswer(reply);
+    TarnwickSite::limitReplySize(reply);
     return reply;
 }
 
@@ -132,7 +132,7 @@ void TarnwickSession::finish(const QString& text)
 
 void TarnwickSession::start()
 {
-    takeUpStoredToken(); // the player may have unlocked the key store
+    loadStoredToken(); // the player may have unlocked the key store
     if (m_isBusy || linked())
         return;
     ++m_generation;
@@ -148,7 +148,7 @@ void TarnwickSession::start()
         if (generation != m_generation)
             return; // the player has cancelled
         m_isBusy = false;
-        takeUpStoredToken();
+        loadStoredToken();
         if (!linked())
             requestCode();
     });
@@ -158,10 +158,10 @@ void TarnwickSession::requestCode()
 {
     m_isBusy = true;
     m_pollInterval = 5s;
-    expect(request("device", {{"client_id", "tarnwick-launcher"}}, true), &TarnwickSession::readDeviceCode);
+    expect(request("device", {{"client_id", "tarnwick-launcher"}}, true), &TarnwickSession::startConfirmation);
 }
 
-void TarnwickSession::readDeviceCode(int httpStatus, const QJsonObject& body)
+void TarnwickSession::startConfirmation(int httpStatus, const QJsonObject& body)
 {
     const QString deviceCode = body["device_code"].toString();
     const QString userCode = body["user_code"].toString();
@@ -273,13 +273,13 @@ void TarnwickSession::restore(const QString& dataFolder)
     m_secretKey = QString::fromLatin1(digest.toHex()) + "/web";
     m_isTokenUnread = true;
     if (SecretStore* store = tarnwickSecretStore())
-        connect(store, &SecretStore::opened, this, &TarnwickSession::takeUpStoredToken);
-    takeUpStoredToken();
+        connect(store, &SecretStore::opened, this, &TarnwickSession::loadStoredToken);
+    loadStoredToken();
     if (!linked())
         emit changed();
 }
 
-void TarnwickSession::takeUpStoredToken()
+void TarnwickSession::loadStoredToken()
 {
     SecretStore* store = tarnwickSecretStore();
     if (!m_isTokenUnread || m_isBusy || linked() || !store)
@@ -299,7 +299,7 @@ void TarnwickSession::saveToken()
     if (!store || m_secretKey.isEmpty())
         return;
     if (!(linked() ? store->write(m_secretKey, m_accessToken) : store->remove(m_secretKey)))
-        storeTokenLater(m_secretKey);
+        retrySavingTokenLater(m_secretKey);
 }
 
 QNetworkReply* TarnwickSession::feed(const QString& kind, bool french)

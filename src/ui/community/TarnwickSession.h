@@ -70,12 +70,12 @@ private:
     void finish(const QString& text);
 
     void requestCode();
-    void readDeviceCode(int httpStatus, const QJsonObject& body);
+    void startConfirmation(int httpStatus, const QJsonObject& body);
     void poll();
     void readToken(int httpStatus, const QJsonObject& body);
     void readProfile(int httpStatus, const QJsonObject& body);
 
-    void takeUpStoredToken();
+    void loadStoredToken();
     void saveToken();
     void clearCredentials();
 

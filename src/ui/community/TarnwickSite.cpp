@@ -17,7 +17,7 @@ bool TarnwickSite::isOurs(const QUrl& url)
            url.host(QUrl::FullyDecoded) == site.host(QUrl::FullyDecoded);
 }
 
-void TarnwickSite::cutLongAnswer(QNetworkReply* reply, qint64 maxSize)
+void TarnwickSite::limitReplySize(QNetworkReply* reply, qint64 maxSize)
 {
     QObject::connect(reply, &QIODevice::readyRead, reply, [reply, maxSize] {
         if (reply->bytesAvailable() > maxSize)

@@ -14,6 +14,6 @@ QUrl url(const QString& path);
 bool isOurs(const QUrl& url);
 
 /// Aborts the request as soon as its answer exceeds `maxSize`. For answers of any server.
-void cutLongAnswer(QNetworkReply* reply, qint64 maxSize = 2 * 1024 * 1024);
+void limitReplySize(QNetworkReply* reply, qint64 maxSize = 2 * 1024 * 1024);
 
 } // namespace TarnwickSite

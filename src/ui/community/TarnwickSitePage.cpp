@@ -5,7 +5,7 @@
 #include "core/DesktopServices.h"
 #include "ui/common/HasOpenGL.h"
 #include "ui/common/LabelLinks.h"
-#include "ui/common/SeenByPlayer.h"
+#include "ui/common/VisibilityWatcher.h"
 #include "ui/community/TarnwickAppearance.h"
 #include "ui/community/TarnwickSession.h"
 #include "ui/community/TarnwickSite.h"
@@ -47,7 +47,7 @@ constexpr char mapPath[] = "/carte/";
 
 /// Exchanges the ticket (%2) for a session on the site (%1), and opens the map. Checks the address first, as the view
 /// may show another page by now, which must not get the ticket.
-constexpr char exchangeTicket[] = R"js((() => {
+constexpr char ticketExchangeScript[] = R"js((() => {
     if (location.origin !== "%1" || location.pathname !== "/launcher/map")
         return;
     fetch("/api/launcher/v1/map/session", {
@@ -78,14 +78,14 @@ bool canStartWebEngine()
 }
 
 /// Loads the web view, and has it show light pages even if the desktop prefers dark colours. The web engine starts with
-/// the first view, and then reads its flags from the environment. Those of the player come last, and so prevail.
+/// the first view, and then reads its flags from the environment. The player's own flags are last, and take precedence.
 void loadWebView(QQuickView& view)
 {
     constexpr char flagsName[] = "QTWEBENGINE_CHROMIUM_FLAGS";
     const QByteArray flags = qgetenv(flagsName);
     qputenv(flagsName, "--blink-settings=preferredColorScheme=1 " + flags);
     view.setSource(QUrl("qrc:/tarnwick/TarnwickWebView.qml"));
-    if (flags.isNull()) // the programs that the launcher starts get its environment
+    if (flags.isNull()) // restored, as programs that the launcher starts inherit the environment
         qunsetenv(flagsName);
     else
         qputenv(flagsName, flags);
@@ -97,7 +97,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     : QWidget(parent)
     , m_section(section)
     , m_session(session)
-    , m_seen(new SeenByPlayer(this))
+    , m_visibility(new VisibilityWatcher(this))
     , m_layout(new QVBoxLayout(this))
     , m_backButton(new QPushButton)
     , m_connectButton(new QPushButton)
@@ -109,7 +109,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
         buttons->addWidget(button);
     buttons->addStretch();
     m_status->setWordWrap(true);
-    openLinksOf(m_status);
+    enableLinks(m_status);
     m_layout->setContentsMargins(0, 0, 0, 0);
     m_layout->addLayout(buttons);
     m_layout->addWidget(m_status);
@@ -118,21 +118,21 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     connect(m_backButton, &QPushButton::clicked, this, [this] { evaluate("history.back()"); });
     connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
     connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
-    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::takeNewLink);
+    connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::onCredentialsChanged);
     connect(session, &TarnwickSession::changed, this, [this] { setState(m_state); });
-    connect(m_seen, &SeenByPlayer::changed, this, [this](bool isSeen) {
-        if (isSeen)
-            bringViewBack();
-        showView();
+    connect(m_visibility, &VisibilityWatcher::changed, this, [this](bool isVisible) {
+        if (isVisible)
+            recreateView();
+        updateViewVisibility();
     });
-    m_patience.setObjectName("patience");
-    m_patience.setSingleShot(true);
-    m_patience.setInterval(5min);
-    connect(&m_patience, &QTimer::timeout, this, &TarnwickSitePage::letViewGo);
+    m_unloadTimer.setObjectName("unloadTimer");
+    m_unloadTimer.setSingleShot(true);
+    m_unloadTimer.setInterval(5min);
+    connect(&m_unloadTimer, &QTimer::timeout, this, &TarnwickSitePage::unloadView);
     setFrench(true);
 }
 
-void TarnwickSitePage::prepareWebView()
+void TarnwickSitePage::loadWebViewLibrary()
 {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     QQuickWindow::setGraphicsApi(QSGRendererInterface::OpenGL);
@@ -161,30 +161,30 @@ void TarnwickSitePage::setState(State state)
     const SiteState& row = siteStates[int(state)];
     m_state = state;
     const bool isLinking = state == State::Unlinked && m_session->busy();
-    m_status->setText(isLinking ? linkStatus() : text(row.status));
+    m_status->setText(isLinking ? discordConnectionStatus() : text(row.status));
     m_status->setTextInteractionFlags(isLinking ? Qt::TextBrowserInteraction : Qt::NoTextInteraction);
     m_status->setVisible(!m_status->text().isEmpty());
-    showView();
+    updateViewVisibility();
 }
 
 /// Shows or hides the web view. Also hides the page inside while the player cannot see it, which pauses the page.
-void TarnwickSitePage::showView()
+void TarnwickSitePage::updateViewVisibility()
 {
     if (!m_view)
         return;
     m_container->setVisible(siteStates[int(m_state)].showsView);
-    m_view->rootObject()->setVisible(m_seen->isSeen());
-    if (m_seen->isSeen())
-        m_patience.stop();
-    else if (!m_patience.isActive())
-        m_patience.start();
+    m_view->rootObject()->setVisible(m_visibility->isVisible());
+    if (m_visibility->isVisible())
+        m_unloadTimer.stop();
+    else if (!m_unloadTimer.isActive())
+        m_unloadTimer.start();
 }
 
 /// Deletes a web view that the player has not seen for some minutes, to free its memory.
-void TarnwickSitePage::letViewGo()
+void TarnwickSitePage::unloadView()
 {
     if (m_state == State::Loading) {
-        m_patience.start();
+        m_unloadTimer.start();
         return;
     }
     if (m_state == State::Loaded)
@@ -193,13 +193,13 @@ void TarnwickSitePage::letViewGo()
     delete std::exchange(m_container, nullptr);
 }
 
-void TarnwickSitePage::bringViewBack()
+void TarnwickSitePage::recreateView()
 {
     if (m_view || m_state != State::Loaded)
         return;
     const QUrl place = std::exchange(m_url, {});
-    m_isReturning = createBrowser();
-    if (!m_isReturning) {
+    m_isRestoring = createBrowser();
+    if (!m_isRestoring) {
         pageFailed();
         return;
     }
@@ -208,7 +208,7 @@ void TarnwickSitePage::bringViewBack()
 }
 
 /// The progress of connecting Discord, as rich text.
-QString TarnwickSitePage::linkStatus() const
+QString TarnwickSitePage::discordConnectionStatus() const
 {
     const QString status = "<p>" + m_session->status().toHtmlEscaped() + "</p>";
     const QUrl page = m_session->confirmationPage();
@@ -223,7 +223,7 @@ void TarnwickSitePage::openedImpl()
         reload();
 }
 
-void TarnwickSitePage::takeNewLink()
+void TarnwickSitePage::onCredentialsChanged()
 {
     if (m_view)
         deleteCookies();
@@ -282,7 +282,7 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
     connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
-    connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(passKeyboardOn(bool)));
+    connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
     m_container->setFocusPolicy(Qt::TabFocus);
@@ -311,7 +311,7 @@ bool TarnwickSitePage::eventFilter(QObject* watched, QEvent* event)
         return false;
     switch (event->type()) {
     case QEvent::FocusIn:
-        // After a tab key, Qt 6.8 would move the focus to the first item of the view, which leads out again.
+        // After a tab key, Qt 6.8 would focus the first item of the view, which moves the focus out of the view again.
         if (static_cast<QFocusEvent*>(event)->reason() != Qt::OtherFocusReason) {
             QFocusEvent plain(QEvent::FocusIn, Qt::OtherFocusReason);
             return QCoreApplication::sendEvent(m_container, &plain);
@@ -354,7 +354,7 @@ void TarnwickSitePage::pageFailed()
 {
     m_url.clear(); // a page that failed to load cannot reload itself
     setState(State::Failed);
-    if (std::exchange(m_isReturning, false)) // the session on the site may have expired
+    if (std::exchange(m_isRestoring, false)) // the session on the site may have expired
         reload();
 }
 
@@ -366,14 +366,14 @@ void TarnwickSitePage::pageReady(const QUrl& url)
             navigate(QUrl("about:blank"));
         return;
     }
-    m_isReturning = false;
+    m_isRestoring = false;
     if (isOurs)
         m_url = url;
     const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
     if (m_section == Wiki || path.startsWith(mapPath))
         setState(State::Loaded);
     else if (path == entryPath && !m_ticket)
-        askForTicket();
+        requestTicket();
 }
 
 void TarnwickSitePage::openInBrowser(const QUrl& link)
@@ -382,7 +382,7 @@ void TarnwickSitePage::openInBrowser(const QUrl& link)
 }
 
 /// Moves the focus from the web view to the next or previous widget.
-void TarnwickSitePage::passKeyboardOn(bool forward)
+void TarnwickSitePage::moveFocusFromView(bool forward)
 {
     activateWindow();
     m_refreshButton->setFocus(Qt::BacktabFocusReason);
@@ -393,14 +393,14 @@ void TarnwickSitePage::passKeyboardOn(bool forward)
     m_container->setFocusPolicy(Qt::TabFocus);
 }
 
-void TarnwickSitePage::askForTicket()
+void TarnwickSitePage::requestTicket()
 {
     m_ticket = m_session->mapTicket();
     if (QNetworkReply* reply = m_ticket)
-        connect(reply, &QNetworkReply::finished, this, [this, reply] { takeTicket(reply); });
+        connect(reply, &QNetworkReply::finished, this, [this, reply] { handleTicket(reply); });
 }
 
-void TarnwickSitePage::takeTicket(QNetworkReply* reply)
+void TarnwickSitePage::handleTicket(QNetworkReply* reply)
 {
     reply->deleteLater();
     if (reply != m_ticket)
@@ -411,7 +411,7 @@ void TarnwickSitePage::takeTicket(QNetworkReply* reply)
     const QString ticket = QJsonDocument::fromJson(reply->readAll()).object()["ticket"].toString();
     const bool isGood =
         m_session->linked() && reply->error() == QNetworkReply::NoError && shape.match(ticket).hasMatch();
-    if (isGood && evaluate(QString(exchangeTicket).arg(BuildConfig.siteBaseURL, ticket)))
+    if (isGood && evaluate(QString(ticketExchangeScript).arg(BuildConfig.siteBaseURL, ticket)))
         setState(State::Loaded);
     else
         pageFailed();

@@ -14,13 +14,13 @@ class QNetworkReply;
 class QPushButton;
 class QQuickView;
 class QVBoxLayout;
-class SeenByPlayer;
 class TarnwickSession;
+class VisibilityWatcher;
 
 /// Shows a section of the community's site in a web view. The live map requires Discord, the wiki is public.
 ///
 /// The web view starts a web engine, which takes some hundred megabytes. So the view is only created when a page is
-/// first shown, and only if `prepareWebView` was called.
+/// first shown, and only if `loadWebViewLibrary` was called.
 class TarnwickSitePage : public QWidget, public BasePage, public Bilingual
 {
     Q_OBJECT
@@ -31,7 +31,7 @@ public:
     TarnwickSitePage(Section section, TarnwickSession* session, QWidget* parent = nullptr);
 
     /// Must be called before the application object is created. Otherwise, the pages only show an error.
-    static void prepareWebView();
+    static void loadWebViewLibrary();
 
     QString id() const override { return m_section == Map ? "map" : "wiki"; }
     QString displayName() const override { return m_section == Map ? text("Carte", "Map") : QString("Wiki"); }
@@ -48,28 +48,28 @@ private slots:
     void pageReady(const QUrl& url);
     void pageFailed();
     void openInBrowser(const QUrl& link);
-    void passKeyboardOn(bool forward);
+    void moveFocusFromView(bool forward);
 
 private:
     enum class State { Unlinked, Loading, Loaded, Failed };
 
     void setState(State state);
-    void showView();
-    void letViewGo();
-    void bringViewBack();
-    QString linkStatus() const;
-    void takeNewLink();
+    void updateViewVisibility();
+    void unloadView();
+    void recreateView();
+    QString discordConnectionStatus() const;
+    void onCredentialsChanged();
     void deleteCookies();
     bool createBrowser();
     void navigate(const QUrl& url);
     /// Runs JavaScript in the page. Returns whether the script was started.
     bool evaluate(const QString& script);
-    void askForTicket();
-    void takeTicket(QNetworkReply* reply);
+    void requestTicket();
+    void handleTicket(QNetworkReply* reply);
 
     const Section m_section;
     TarnwickSession* const m_session;
-    SeenByPlayer* const m_seen;
+    VisibilityWatcher* const m_visibility;
     QVBoxLayout* m_layout;
     QPushButton* m_backButton;
     QPushButton* m_connectButton;
@@ -80,7 +80,7 @@ private:
     QWidget* m_container = nullptr; ///< owns the view
     QUrl m_url;                     ///< the last URL that was requested, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
-    QTimer m_patience{this};       ///< deletes the view after some minutes out of sight
-    bool m_isReturning = false;    ///< a new view is loading the page of the deleted one
+    QTimer m_unloadTimer{this};    ///< deletes the view after some minutes out of sight
+    bool m_isRestoring = false;    ///< a new view is loading the page of the deleted one
     State m_state = State::Failed; ///< until the page is first opened
 };

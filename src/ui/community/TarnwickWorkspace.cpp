@@ -71,7 +71,7 @@ bool isHome(const QString& pageId)
 
 } // namespace
 
-bool TarnwickWorkspace::isOfCommunity(const QString& pageId)
+bool TarnwickWorkspace::isCommunityPage(const QString& pageId)
 {
     return QStringList{"home", "news", "map", "wiki"}.contains(pageId);
 }
@@ -194,28 +194,28 @@ void TarnwickWorkspace::appendPages(const QList<BasePage*>& pages)
     for (BasePage* page : pages) {
         if (getPage(page->id()))
             continue;
-        m_places.append({page, createButton(page)});
+        m_entries.append({page, createButton(page)});
         page->setParentContainer(this);
         page->headerInfoHandler = [this, page](const QString&, const QString& text) {
             if (page == m_currentPage)
                 updateTitle(name(page) + text);
         };
-        if (isOfCommunity(page->id())) // in French or English; all others are in the launcher's language
+        if (isCommunityPage(page->id())) // in French or English; all others are in the launcher's language
             workspaceWidget(page)->setLayoutDirection(Qt::LeftToRight);
         m_stack->addWidget(workspaceWidget(page));
     }
-    orderForKeyboard();
+    updateTabOrder();
     refreshContainer();
     setFrench(isFrench());
 }
 
 /// Sets the tab order: the column of buttons, the buttons above the page, and then the page.
-void TarnwickWorkspace::orderForKeyboard()
+void TarnwickWorkspace::updateTabOrder()
 {
     QWidget* previous = nullptr;
-    for (const Place& place : std::as_const(m_places)) {
-        setTabOrder(previous, place.button);
-        previous = place.button;
+    for (const PageEntry& entry : std::as_const(m_entries)) {
+        setTabOrder(previous, entry.button);
+        previous = entry.button;
     }
     setTabOrder(previous, m_homeButton);
     setTabOrder(m_homeButton, m_saveButton);
@@ -232,7 +232,7 @@ QPushButton* TarnwickWorkspace::createButton(BasePage* page)
     button->setCheckable(true);
     m_buttons->addButton(button);
 
-    const QString group = isOfCommunity(id) ? "community" : "game";
+    const QString group = isCommunityPage(id) ? "community" : "game";
     if (QLayout* layout = m_navigationGroups.value(group)) {
         button->setProperty("navGroup", group);
         layout->addWidget(button);
@@ -248,33 +248,33 @@ QPushButton* TarnwickWorkspace::createButton(BasePage* page)
     return button;
 }
 
-void TarnwickWorkspace::removePages()
+void TarnwickWorkspace::removeInstancePages()
 {
-    for (qsizetype i = m_places.size() - 1; i >= 0; --i) {
-        if (isOfCommunity(m_places.at(i).page->id()))
+    for (qsizetype i = m_entries.size() - 1; i >= 0; --i) {
+        if (isCommunityPage(m_entries.at(i).page->id()))
             continue;
-        const Place place = m_places.takeAt(i);
-        if (place.page == m_currentPage)
+        const PageEntry entry = m_entries.takeAt(i);
+        if (entry.page == m_currentPage)
             m_currentPage = nullptr;
-        delete place.page;
-        m_buttons->removeButton(place.button);
-        place.button->hide();
-        place.button->deleteLater(); // deleted later, as a click on the button may have led here
+        delete entry.page;
+        m_buttons->removeButton(entry.button);
+        entry.button->hide();
+        entry.button->deleteLater(); // deleted later, as a click on the button may have led here
     }
     refreshContainer();
 }
 
 BasePage* TarnwickWorkspace::getPage(const QString& pageId)
 {
-    const Place* const place = findPlace(pageId);
-    return place ? place->page : nullptr;
+    const PageEntry* const entry = findEntry(pageId);
+    return entry ? entry->page : nullptr;
 }
 
-TarnwickWorkspace::Place* TarnwickWorkspace::findPlace(const QString& pageId)
+TarnwickWorkspace::PageEntry* TarnwickWorkspace::findEntry(const QString& pageId)
 {
-    const auto place = std::find_if(m_places.begin(), m_places.end(),
-                                    [&pageId](const Place& candidate) { return candidate.page->id() == pageId; });
-    return place == m_places.end() ? nullptr : &*place;
+    const auto entry = std::find_if(m_entries.begin(), m_entries.end(),
+                                    [&pageId](const PageEntry& candidate) { return candidate.page->id() == pageId; });
+    return entry == m_entries.end() ? nullptr : &*entry;
 }
 
 bool TarnwickWorkspace::selectPage(const QString& pageId)
@@ -286,27 +286,27 @@ bool TarnwickWorkspace::selectPage(const QString& pageId)
         return true;
 
     const bool mayLeave = !m_currentPage || m_currentPage->apply();
-    Place* const place = findPlace(pageId); // the page may have been deleted during `apply`
-    if (!mayLeave || !place) {
+    PageEntry* const entry = findEntry(pageId); // the page may have been deleted during `apply`
+    if (!mayLeave || !entry) {
         if (m_currentPage)
-            findPlace(m_currentPage->id())->button->setChecked(true);
+            findEntry(m_currentPage->id())->button->setChecked(true);
         return false;
     }
     if (m_currentPage)
         m_currentPage->closed();
-    open(*place);
+    open(*entry);
     return true;
 }
 
-void TarnwickWorkspace::open(Place& place)
+void TarnwickWorkspace::open(PageEntry& entry)
 {
-    m_currentPage = place.page;
-    place.isVisited = true;
-    m_stack->setCurrentWidget(workspaceWidget(place.page));
-    place.button->setChecked(true);
+    m_currentPage = entry.page;
+    entry.isVisited = true;
+    m_stack->setCurrentWidget(workspaceWidget(entry.page));
+    entry.button->setChecked(true);
     if (focusWidget() && focusWidget()->property("nav").toBool())
-        place.button->setFocus(); // moves the focus from the previous page's button
-    updateTitle(name(place.page));
+        entry.button->setFocus(); // moves the focus from the previous page's button
+    updateTitle(name(entry.page));
     updateToolbar();
     showFeedback({});
     m_currentPage->opened();
@@ -315,11 +315,11 @@ void TarnwickWorkspace::open(Place& place)
 void TarnwickWorkspace::refreshContainer()
 {
     BasePage* first = nullptr;
-    for (const Place& place : std::as_const(m_places)) {
-        const bool isShown = place.page->shouldDisplay();
-        place.button->setVisible(isShown);
+    for (const PageEntry& entry : std::as_const(m_entries)) {
+        const bool isShown = entry.page->shouldDisplay();
+        entry.button->setVisible(isShown);
         if (isShown && !first)
-            first = place.page;
+            first = entry.page;
     }
     for (QLayout* group : std::as_const(m_navigationGroups)) {
         bool isUsed = false;
@@ -343,10 +343,10 @@ bool TarnwickWorkspace::requestClose()
 
 bool TarnwickWorkspace::saveAll()
 {
-    for (qsizetype i = 0; i < m_places.size(); ++i) { // not a range-based loop, as `apply` may remove pages
-        const Place place = m_places.at(i);
-        const QString id = place.page->id();
-        if (!place.isVisited || place.page->apply() || !getPage(id))
+    for (qsizetype i = 0; i < m_entries.size(); ++i) { // not a range-based loop, as `apply` may remove pages
+        const PageEntry entry = m_entries.at(i);
+        const QString id = entry.page->id();
+        if (!entry.isVisited || entry.page->apply() || !getPage(id))
             continue;
         selectPage(id);
         showFeedback(text("Vérifiez les réglages de cette page.", "Check the settings on this page."));
@@ -386,38 +386,38 @@ void TarnwickWorkspace::updateToolbar()
     const QString id = m_currentPage ? m_currentPage->id() : QString();
     const bool showsTitle = m_isStandalone && !isHome(id);
     const bool showsHome = m_isForSettings || !getPage("home");
-    const bool showsSave = !isHome(id) && !isOfCommunity(id);
+    const bool showsSave = !isHome(id) && !isCommunityPage(id);
     m_title->setVisible(showsTitle);
     m_homeButton->setVisible(showsHome);
     m_saveButton->setVisible(showsSave);
     m_header->setVisible(!isHome(id) && (showsTitle || showsHome || showsSave));
 }
 
-void TarnwickWorkspace::setLeadingBack()
+void TarnwickWorkspace::showHomeButtonAsBack()
 {
-    m_isLeadingBack = true;
+    m_isHomeButtonBack = true;
     setFrench(isFrench());
 }
 
 void TarnwickWorkspace::setFrench(bool french)
 {
     const bool isOther = french != std::exchange(m_isFrench, french);
-    m_homeButton->setText(m_isLeadingBack ? text("Retour", "Back") : text("Accueil", "Home"));
+    m_homeButton->setText(m_isHomeButtonBack ? text("Retour", "Back") : text("Accueil", "Home"));
     m_saveButton->setText(text("Enregistrer", "Save"));
-    for (const Place& place : std::as_const(m_places)) {
-        if (auto* site = dynamic_cast<TarnwickSitePage*>(place.page))
+    for (const PageEntry& entry : std::as_const(m_entries)) {
+        if (auto* site = dynamic_cast<TarnwickSitePage*>(entry.page))
             site->setFrench(french);
-        place.button->setText(name(place.page));
+        entry.button->setText(name(entry.page));
     }
-    if (m_currentPage && isOther) // only then, as this drops the page's own text
+    if (m_currentPage && isOther) // otherwise keeps the text that the page has added to the title
         updateTitle(name(m_currentPage));
     updateToolbar();
 }
 
 void TarnwickWorkspace::setPlayReady(bool ready)
 {
-    const Place* const home = findPlace("home");
-    if (!home || home->button->property("playReady") == ready) // unequal at the first call
+    const PageEntry* const home = findEntry("home");
+    if (!home || home->button->property("playReady") == ready) // an unset property equals neither value
         return;
     home->button->setProperty("playReady", ready);
     home->button->style()->unpolish(home->button);
@@ -428,14 +428,14 @@ void TarnwickWorkspace::setPlayReady(bool ready)
 void TarnwickWorkspace::setGameBusy(bool packBusy, bool gameRunning)
 {
     m_saveButton->setEnabled(!packBusy && !gameRunning);
-    for (const Place& place : std::as_const(m_places)) {
-        const QString id = place.page->id();
+    for (const PageEntry& entry : std::as_const(m_entries)) {
+        const QString id = entry.page->id();
         if (isHome(id) || id == "news")
             continue;
         const bool canBeUsed =
             !packBusy && (!gameRunning || QStringList{"console", "logs", "screenshots"}.contains(id));
-        workspaceWidget(place.page)->setEnabled(canBeUsed);
-        place.button->setEnabled(canBeUsed);
+        workspaceWidget(entry.page)->setEnabled(canBeUsed);
+        entry.button->setEnabled(canBeUsed);
     }
 }
 
@@ -444,9 +444,9 @@ void TarnwickWorkspace::changeEvent(QEvent* event)
     if (event->type() == QEvent::LanguageChange) {
         if (m_currentPage)
             updateTitle(name(m_currentPage));
-        for (const Place& place : std::as_const(m_places)) {
-            place.page->retranslate();
-            place.button->setText(name(place.page));
+        for (const PageEntry& entry : std::as_const(m_entries)) {
+            entry.page->retranslate();
+            entry.button->setText(name(entry.page));
         }
     }
     QWidget::changeEvent(event);

@@ -24,8 +24,8 @@ public:
     explicit TarnwickWorkspace(QWidget* parent = nullptr, bool standalone = true);
     ~TarnwickWorkspace() override;
 
-    /// Whether this is a page of the community, which `removePages` keeps.
-    static bool isOfCommunity(const QString& pageId);
+    /// Whether this is a page of the community, which `removeInstancePages` keeps.
+    static bool isCommunityPage(const QString& pageId);
 
     bool selectPage(const QString& pageId) override;
     BasePage* selectedPage() const override { return m_currentPage; }
@@ -39,11 +39,11 @@ public:
     /// Takes ownership of the pages whose ids are new. The caller still owns the others.
     void appendPages(const QList<BasePage*>& pages);
     /// Deletes the pages of a deleted instance, without saving them.
-    void removePages();
+    void removeInstancePages();
     void setConnectionButton(QPushButton* button);
 
     /// Changes the text of the home button to "Back".
-    void setLeadingBack();
+    void showHomeButtonAsBack();
     void setFrench(bool french);
     void setPlayReady(bool ready);
     void setGameBusy(bool packBusy, bool gameRunning);
@@ -62,7 +62,7 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
-    struct Place
+    struct PageEntry
     {
         BasePage* page;
         QPushButton* button;
@@ -74,9 +74,9 @@ private:
     QWidget* createHeader();
     void addNavigationGroup(const QString& name);
     QPushButton* createButton(BasePage* page);
-    void orderForKeyboard();
-    Place* findPlace(const QString& pageId);
-    void open(Place& place);
+    void updateTabOrder();
+    PageEntry* findEntry(const QString& pageId);
+    void open(PageEntry& entry);
 
     QString name(const BasePage* page) const;
     void updateTitle(const QString& title);
@@ -85,8 +85,8 @@ private:
 
     const bool m_isStandalone;
     bool m_isForSettings = false;
-    bool m_isLeadingBack = false;
-    QList<Place> m_places;
+    bool m_isHomeButtonBack = false;
+    QList<PageEntry> m_entries;
     BasePage* m_currentPage = nullptr;
 
     QButtonGroup* m_buttons;

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int widestCategory = 300; // names from the platform could make the panel too wide
+constexpr int maxCategoryWidth = 300; // names from the platform could make the panel too wide
 
 /// Few mods are made for other loaders, and only Modrinth can filter by those.
 constexpr auto commonLoaders = ModPlatform::NeoForge | ModPlatform::Forge | ModPlatform::Fabric | ModPlatform::Quilt;
@@ -44,14 +44,14 @@ ModFilterWidget::ModFilterWidget(MinecraftInstance* instance, bool isExtended)
     m_versions->setSourceModel(AppServices::instance()->metadataIndex()->get("net.minecraft").get());
     loadVersions();
     if (instance)
-        takeOver(*instance);
+        initializeFilter(*instance);
     const bool usesRareLoader = m_ui->extendedModLoadersWidget->chosen();
     m_ui->extendedModLoadersWidget->setVisible(isExtended && usesRareLoader);
     m_ui->showMoreButton->setVisible(isExtended && !usesRareLoader);
     if (isExtended)
-        offerManyVersions();
+        setUpMultiVersionBox();
     else
-        offerOneVersion();
+        setUpSingleVersionBox();
     connectBoxes();
 }
 
@@ -88,7 +88,7 @@ void ModFilterWidget::showEvent(QShowEvent* event)
         m_categories->start();
 }
 
-void ModFilterWidget::takeOver(MinecraftInstance& instance)
+void ModFilterWidget::initializeFilter(MinecraftInstance& instance)
 {
     m_filter->loaders = instance.modDownloadLoaders();
     for (ModLoaderBoxes* boxes : {m_ui->loaders, m_ui->extendedModLoadersWidget})
@@ -96,23 +96,23 @@ void ModFilterWidget::takeOver(MinecraftInstance& instance)
     m_filter->gameVersions = {Version(instance.getPackProfile()->getComponentVersion("net.minecraft"))};
 }
 
-void ModFilterWidget::placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous)
+void ModFilterWidget::placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previousTabStop)
 {
     splitter->insertWidget(0, this);
-    m_previous = previous;
-    orderTabs();
+    m_previousTabStop = previousTabStop;
+    updateTabOrder();
     button->show();
     connect(button, &QAbstractButton::clicked, this, [this] { setVisible(isHidden()); });
 }
 
-/// Moves the panel's widgets in the tab order to behind `m_previous`, as they were created last.
-void ModFilterWidget::orderTabs()
+/// Moves the panel's widgets in the tab order to behind `m_previousTabStop`, as they were created last.
+void ModFilterWidget::updateTabOrder()
 {
-    QWidget* previous = m_previous;
+    QWidget* previousTabStop = m_previousTabStop;
     for (QWidget* widget : findChildren<QWidget*>()) {
-        if (previous && widget->focusPolicy() & Qt::TabFocus && widget->window() == window()) {
-            setTabOrder(previous, widget);
-            previous = widget;
+        if (previousTabStop && widget->focusPolicy() & Qt::TabFocus && widget->window() == window()) {
+            setTabOrder(previousTabStop, widget);
+            previousTabStop = widget;
         }
     }
 }
@@ -140,7 +140,7 @@ void ModFilterWidget::loadVersions()
     load->start();
 }
 
-void ModFilterWidget::offerManyVersions()
+void ModFilterWidget::setUpMultiVersionBox()
 {
     m_ui->version->hide();
     QStringList chosen;
@@ -157,7 +157,7 @@ void ModFilterWidget::offerManyVersions()
     });
 }
 
-void ModFilterWidget::offerOneVersion()
+void ModFilterWidget::setUpSingleVersionBox()
 {
     m_ui->versions->hide();
     m_ui->showAllVersions->hide();
@@ -166,8 +166,8 @@ void ModFilterWidget::offerOneVersion()
     fillVersionBox();
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
     if (list->status() != Meta::BaseEntity::LoadStatus::NotLoaded)
-        takeVersion(); // a snapshot is not listed, so nothing matches until the player chooses a version
-    connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::takeVersion);
+        applySelectedVersion(); // a snapshot is not listed, so nothing matches until the player chooses a version
+    connect(m_ui->version, &QComboBox::currentIndexChanged, this, &ModFilterWidget::applySelectedVersion);
     connect(m_versions, &QAbstractItemModel::modelReset, this, &ModFilterWidget::fillVersionBox);
     connect(m_versions, &QAbstractItemModel::rowsInserted, this, &ModFilterWidget::fillVersionBox);
 }
@@ -186,10 +186,10 @@ void ModFilterWidget::fillVersionBox()
         box.setCurrentIndex(chosen.isEmpty() ? 0 : box.findText(chosen, Qt::MatchExactly | Qt::MatchCaseSensitive));
     }
     if (box.currentIndex() >= 0)
-        takeVersion();
+        applySelectedVersion();
 }
 
-void ModFilterWidget::takeVersion()
+void ModFilterWidget::applySelectedVersion()
 {
     const bool isAny = m_ui->version->currentData() == "all";
     change(&Filter::gameVersions, isAny ? QList<Version>() : QList{Version(m_ui->version->currentText())});
@@ -242,7 +242,7 @@ void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categori
         QFont font = box->font();
         font.setCapitalization(QFont::Capitalize);
         box->setFont(font);
-        box->setMaximumWidth(widestCategory);
+        box->setMaximumWidth(maxCategoryWidth);
         m_ui->categoryGroup->layout()->addWidget(box);
         connect(box, &QCheckBox::toggled, this, [this, id = id](bool isOn) {
             QStringList ids = m_filter->categoryIds;
@@ -253,7 +253,7 @@ void ModFilterWidget::setCategories(const QList<ModPlatform::Category>& categori
             change(&Filter::categoryIds, ids);
         });
     }
-    orderTabs();
+    updateTabOrder();
 }
 
 QList<ModPlatform::IndexedVersionType> ModFilterWidget::chosenReleaseTypes() const

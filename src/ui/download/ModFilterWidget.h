@@ -30,8 +30,8 @@ public:
     ~ModFilterWidget() override;
 
     /// Inserts the panel at the start of the splitter. The button shows and hides the panel, and Tab reaches the panel
-    /// after `previous`.
-    void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previous);
+    /// after `previousTabStop`.
+    void placeIn(QSplitter* splitter, QAbstractButton* button, QWidget* previousTabStop);
     /// Loads the platform's categories. Tries again whenever the panel is shown without them.
     void loadCategories(const Net::JsonRequest::Ptr& request, CategoryReader* reader);
 
@@ -53,14 +53,14 @@ protected:
 private:
     ModFilterWidget(MinecraftInstance* instance, bool isExtended);
     void translateLoaders();
-    void takeOver(MinecraftInstance& instance);
-    void offerManyVersions();
-    void offerOneVersion();
+    void initializeFilter(MinecraftInstance& instance);
+    void setUpMultiVersionBox();
+    void setUpSingleVersionBox();
     void fillVersionBox();
-    void takeVersion();
+    void applySelectedVersion();
     void loadVersions();
     void connectBoxes();
-    void orderTabs();
+    void updateTabOrder();
 
     QList<ModPlatform::IndexedVersionType> chosenReleaseTypes() const;
     template <typename T>
@@ -72,5 +72,5 @@ private:
     VersionProxyModel* const m_versions;
     Task::Ptr m_versionsLoad;
     Net::JsonRequest::Ptr m_categories;
-    QPointer<QWidget> m_previous; ///< the widget before the panel in the tab order
+    QPointer<QWidget> m_previousTabStop; ///< the widget before the panel in the tab order
 };

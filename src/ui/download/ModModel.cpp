@@ -19,7 +19,7 @@ ModModel::ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider pr
 
 std::optional<ModLoaderTypes> ModModel::wantedLoaders() const
 {
-    if (isChangingOnly())
+    if (isChangingVersion())
         return {};
     return filter().loaders ? filter().loaders : m_instanceLoaders;
 }
@@ -46,15 +46,15 @@ ResourceAPI::VersionSearchArgs ModModel::createVersionsArguments(const IndexedPa
 }
 
 /// Prefers the loaders of the instance, and then any others that the player has set in the filter.
-ModPlatform::VersionWish ModModel::createWish() const
+ModPlatform::VersionCriteria ModModel::createVersionCriteria() const
 {
-    ModPlatform::VersionWish wish = ResourceModel::createWish();
-    wish.loaders = m_instance.modLoaders();
+    ModPlatform::VersionCriteria criteria = ResourceModel::createVersionCriteria();
+    criteria.loaders = m_instance.modLoaders();
     if (const ModLoaderTypes wanted = filter().loaders) {
-        wish.loaders += modLoaderTypesToList(wanted);
-        wish.loaders.removeIf([wanted](ModPlatform::ModLoaderType loader) { return !wanted.testFlag(loader); });
+        criteria.loaders += modLoaderTypesToList(wanted);
+        criteria.loaders.removeIf([wanted](ModPlatform::ModLoaderType loader) { return !wanted.testFlag(loader); });
     }
-    return wish;
+    return criteria;
 }
 
 bool ModModel::checkFilters(const IndexedPack& pack) const

@@ -16,7 +16,7 @@ public:
     ModModel(MinecraftInstance& instance, ModPlatform::ResourceProvider provider);
 
     bool checkVersionFilters(const ModPlatform::IndexedVersion& version) const override;
-    ModPlatform::VersionWish createWish() const override;
+    ModPlatform::VersionCriteria createVersionCriteria() const override;
 
 protected:
     ResourceAPI::SearchArgs createSearchArguments() override;

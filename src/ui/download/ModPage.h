@@ -27,8 +27,8 @@ protected:
 
     QString kindPluralName() const override { return tr("mods"); }
     QString kindSingularName() const override { return tr("mod"); }
-    SiteFolders siteFolders() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
-    bool takeFilterChange() override;
+    ProjectUrlFolders projectUrlFolders() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
+    bool hasFilterChanged() override;
 
 private:
     ModFilterWidget* m_filterPanel = nullptr;

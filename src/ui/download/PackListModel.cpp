@@ -41,8 +41,8 @@ void PackListModel::ask(const QString& name, const QUrl& url, std::function<void
     m_request = Net::JsonRequest::get(name, url);
     connect(m_request.get(), &Task::succeeded, this, [this, read = std::move(read)] { receive(read); });
     connect(m_request.get(), &Task::failed, this, &PackListModel::endLoading);
-    connect(m_request.get(), &Net::JsonRequest::paused, this, &PackListModel::tellOfPause);
-    startLoading();
+    connect(m_request.get(), &Net::JsonRequest::paused, this, &PackListModel::setPauseNotice);
+    enterLoadingState();
     m_request->start();
 }
 
@@ -59,7 +59,7 @@ void PackListModel::receive(const std::function<void(const QJsonDocument& answer
     }
 }
 
-void PackListModel::startLoading()
+void PackListModel::enterLoadingState()
 {
     m_state = State::Loading;
     m_problem.clear();
@@ -67,7 +67,7 @@ void PackListModel::startLoading()
     emit loadingChanged();
 }
 
-void PackListModel::tellOfPause(const QString& notice)
+void PackListModel::setPauseNotice(const QString& notice)
 {
     m_notice = notice;
     emit loadingChanged();
@@ -84,7 +84,7 @@ void PackListModel::endLoading(const QString& problem)
 void PackListModel::announceLogo(const QString& url)
 {
     for (int row = 0; row < rowCount(); ++row) {
-        if (lookOf(row).logoUrl == url)
+        if (packInfo(row).logoUrl == url)
             emit dataChanged(index(row), index(row), {Qt::DecorationRole, LogoFileRole});
     }
 }
@@ -96,19 +96,19 @@ QVariant PackListModel::data(const QModelIndex& index, int role) const
     switch (role) {
     case Qt::DisplayRole:
     case TitleRole:
-        return lookOf(index.row()).title;
+        return packInfo(index.row()).title;
     case DescriptionRole:
-        return withPlainLineBreaks(lookOf(index.row()).description);
+        return withPlainLineBreaks(packInfo(index.row()).description);
     case Qt::ToolTipRole:
-        return withPlainLineBreaks(shortDescription(lookOf(index.row()).description));
+        return withPlainLineBreaks(shortDescription(packInfo(index.row()).description));
     case Qt::DecorationRole:
-        return m_logos.find(lookOf(index.row()).logoUrl);
+        return m_logos.find(packInfo(index.row()).logoUrl);
     case LogoFileRole:
-        return m_logos.findFile(lookOf(index.row()).logoUrl);
+        return m_logos.findFilePath(packInfo(index.row()).logoUrl);
     case Qt::SizeHintRole:
         return QSize(0, 58);
     case PackRole:
-        return packOf(index.row());
+        return packAsVariant(index.row());
     case InstalledRole:
         return false;
     default:

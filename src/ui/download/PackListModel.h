@@ -10,7 +10,7 @@
 #include <functional>
 
 /// What lists show of a pack. Without a `logoUrl`, they show a placeholder.
-struct PackLook
+struct PackInfo
 {
     QString title;
     QString description;
@@ -40,7 +40,7 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
 
 signals:
-    /// Emitted for each request, as some lists need several, for each pause, and when loading ends.
+    /// Emitted when a request starts, when the service asks for a pause, and when loading ends.
     void loadingChanged();
 
 protected:
@@ -49,17 +49,17 @@ protected:
     /// Starts loading the whole list. Lists that only show search results don't need this.
     virtual void fetch() {}
 
-    virtual PackLook lookOf(int row) const = 0;
-    virtual QVariant packOf(int row) const = 0;
+    virtual PackInfo packInfo(int row) const = 0;
+    virtual QVariant packAsVariant(int row) const = 0;
 
     /// Sends a request, and drops the previous one. `read` may throw a `Json::JsonException`. Loading ends when `read`
     /// returns, unless it has called `ask` again.
     void ask(const QString& name, const QUrl& url, std::function<void(const QJsonDocument& answer)> read);
 
     // For lists that do not load with `ask`.
-    void startLoading();
+    void enterLoadingState();
     void endLoading(const QString& problem = {});
-    void tellOfPause(const QString& notice);
+    void setPauseNotice(const QString& notice);
 
 private:
     enum class State { Idle, Loading, Loaded, Failed };
@@ -107,7 +107,7 @@ protected:
         endRemoveRows();
     }
 
-    QVariant packOf(int row) const final { return QVariant::fromValue(packAt(row)); }
+    QVariant packAsVariant(int row) const final { return QVariant::fromValue(packAt(row)); }
 
 private:
     QList<Pack> m_packs;

@@ -14,7 +14,10 @@ protected:
 
     QString kindPluralName() const override { return tr("resource packs"); }
     QString kindSingularName() const override { return tr("resource pack"); }
-    SiteFolders siteFolders() const override { return {.modrinth = "resourcepack", .flame = "texture-packs"}; }
+    ProjectUrlFolders projectUrlFolders() const override
+    {
+        return {.modrinth = "resourcepack", .flame = "texture-packs"};
+    }
 };
 
 /// The platforms list texture packs as resource packs.
@@ -38,7 +41,7 @@ protected:
 
     QString kindPluralName() const override { return tr("shader packs"); }
     QString kindSingularName() const override { return tr("shader pack"); }
-    SiteFolders siteFolders() const override { return {.modrinth = "shaders", .flame = "customization"}; }
+    ProjectUrlFolders projectUrlFolders() const override { return {.modrinth = "shaders", .flame = "customization"}; }
 };
 
 class DataPackResourcePage : public ResourcePage
@@ -50,7 +53,7 @@ protected:
 
     QString kindPluralName() const override { return tr("data packs"); }
     QString kindSingularName() const override { return tr("data pack"); }
-    SiteFolders siteFolders() const override { return {.modrinth = "datapack", .flame = "data-packs"}; }
+    ProjectUrlFolders projectUrlFolders() const override { return {.modrinth = "datapack", .flame = "data-packs"}; }
 };
 
 } // namespace ResourceDownload

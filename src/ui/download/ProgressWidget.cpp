@@ -60,7 +60,7 @@ bool ProgressWidget::exec(Task::Ptr task)
 {
     QEventLoop loop;
     connect(task.get(), &Task::finished, &loop, &QEventLoop::quit);
-    start(task.get()); // the task starts within the loop, which would miss an earlier end
+    start(task.get()); // queued, as the loop would miss the end of a short task
     loop.exec();
     return task->wasSuccessful();
 }

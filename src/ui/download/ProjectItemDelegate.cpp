@@ -14,20 +14,20 @@ namespace {
 
 constexpr int sideMargin = 5;
 
-QStyle* styleOfRow(const QStyleOptionViewItem& row)
+QStyle* widgetStyle(const QStyleOptionViewItem& row)
 {
     return row.widget ? row.widget->style() : QApplication::style();
 }
 
 /// Mirrors the rectangle for languages that are written from right to left.
-QRect placeInRow(const QStyleOptionViewItem& row, const QRect& place)
+QRect visualRectInRow(const QStyleOptionViewItem& row, const QRect& place)
 {
     return QStyle::visualRect(row.direction, row.rect, place);
 }
 
 QRect checkBoxPlace(const QStyleOptionViewItem& row)
 {
-    const QStyle* style = styleOfRow(row);
+    const QStyle* style = widgetStyle(row);
     const int width = style->pixelMetric(QStyle::PM_IndicatorWidth, &row, row.widget);
     const int height = style->pixelMetric(QStyle::PM_IndicatorHeight, &row, row.widget);
     return {row.rect.left() + sideMargin, row.rect.top() + (row.rect.height() - height) / 2, width, height};
@@ -35,7 +35,7 @@ QRect checkBoxPlace(const QStyleOptionViewItem& row)
 
 void drawPanel(QPainter* painter, QStyleOptionViewItem row)
 {
-    const QStyle* style = styleOfRow(row);
+    const QStyle* style = widgetStyle(row);
     const bool isSelected = row.state & QStyle::State_Selected;
     const bool isActive = row.state & QStyle::State_Active;
     row.palette.setCurrentColorGroup(isActive ? QPalette::Active : QPalette::Inactive);
@@ -51,16 +51,16 @@ void drawCheckBox(QPainter* painter, QStyleOptionViewItem row)
 {
     row.state &= ~QStyle::State_HasFocus;
     row.state |= row.checkState == Qt::Checked ? QStyle::State_On : QStyle::State_Off;
-    row.rect = placeInRow(row, checkBoxPlace(row));
-    styleOfRow(row)->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &row, painter, row.widget);
+    row.rect = visualRectInRow(row, checkBoxPlace(row));
+    widgetStyle(row)->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &row, painter, row.widget);
 }
 
 /// Draws one line of text, with an ellipsis if the text is longer.
-void drawLine(QPainter* painter, const QStyleOptionViewItem& row, const QRect& place, const QString& text)
+void drawTextLine(QPainter* painter, const QStyleOptionViewItem& row, const QRect& place, const QString& text)
 {
     const QString shown = painter->fontMetrics().elidedText(text, Qt::ElideRight, place.width());
     const auto alignment = QStyle::visualAlignment(row.direction, Qt::AlignLeft | Qt::AlignVCenter);
-    painter->drawText(placeInRow(row, place), int(alignment) | Qt::TextSingleLine | Qt::TextDontClip, shown);
+    painter->drawText(visualRectInRow(row, place), int(alignment) | Qt::TextSingleLine | Qt::TextDontClip, shown);
 }
 
 /// Draws the text in one or two lines, vertically centred.
@@ -80,7 +80,7 @@ void drawDescription(QPainter* painter, const QStyleOptionViewItem& row, const Q
     QRect line(room.left(), room.top() + (room.height() - int(lines.size()) * lineHeight) / 2, room.width(),
                lineHeight);
     for (const QString& shown : std::as_const(lines)) {
-        drawLine(painter, row, line, shown);
+        drawTextLine(painter, row, line, shown);
         line.translate(0, lineHeight);
     }
 }
@@ -111,7 +111,7 @@ void ProjectItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
         room.setLeft(room.left() + room.height());
     } else {
         const QRect logo(room.topLeft() + QPoint(logoMargin, logoMargin), option.decorationSize);
-        row.icon.paint(painter, placeInRow(row, logo));
+        row.icon.paint(painter, visualRectInRow(row, logo));
         room.setLeft(logo.right() + 1 + logoMargin);
     }
 
@@ -135,7 +135,8 @@ int ProjectItemDelegate::drawTitle(QPainter* painter, const QStyleOptionViewItem
     painter->save();
     painter->setFont(font);
     const QRect line(room.left(), room.top() + metrics.descent(), room.width(), metrics.height());
-    drawLine(painter, row, line, pattern.arg(isRowNarrow ? title : metrics.elidedText(title, Qt::ElideRight, width)));
+    drawTextLine(painter, row, line,
+                 pattern.arg(isRowNarrow ? title : metrics.elidedText(title, Qt::ElideRight, width)));
     painter->restore();
     return room.top() + metrics.height();
 }
@@ -150,7 +151,7 @@ bool ProjectItemDelegate::editorEvent(QEvent* event, QAbstractItemModel*, const 
     QStyleOptionViewItem row = option;
     initStyleOption(&row, index);
     if (click.button() != Qt::LeftButton || !(row.features & QStyleOptionViewItem::HasCheckIndicator) ||
-        !placeInRow(row, checkBoxPlace(row)).contains(click.position().toPoint()))
+        !visualRectInRow(row, checkBoxPlace(row)).contains(click.position().toPoint()))
         return false;
     if (type == QEvent::MouseButtonRelease)
         emit checkboxClicked(index);

@@ -8,7 +8,7 @@
 
 namespace ResourceDownload {
 
-std::optional<ProjectLink> findProjectLink(const QUrl& link, const SiteFolders& folders)
+std::optional<ProjectLink> findProjectLink(const QUrl& link, const ProjectUrlFolders& folders)
 {
     const auto pattern = [](const QString& site, const QString& folder) {
         static const QRegularExpression www("^www\\.");

@@ -10,7 +10,7 @@ class QUrl;
 namespace ResourceDownload {
 
 /// The URL paths under which the platforms' web sites have the projects of one kind.
-struct SiteFolders
+struct ProjectUrlFolders
 {
     QString modrinth;
     QString flame;
@@ -23,8 +23,8 @@ struct ProjectLink
     QString slug;
 };
 
-/// Returns nothing for any other link, such as one to a file of a project.
-std::optional<ProjectLink> findProjectLink(const QUrl& link, const SiteFolders& folders);
+/// Returns the project that the link leads to, or nothing for any other link, such as one to a file.
+std::optional<ProjectLink> findProjectLink(const QUrl& link, const ProjectUrlFolders& folders);
 
 /// CurseForge redirects the links of descriptions through an address of its own. Returns the target of such a link.
 QUrl unwrappedFlameLink(const QUrl& link);

@@ -13,12 +13,12 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
     , m_search(provider, type, [this] { return createSearchArguments(); })
 {
     connect(&m_search, &ProjectSearch::restarted, this, [this] {
-        startLoading();
+        enterLoadingState();
         setPacks({});
     });
     connect(&m_search, &ProjectSearch::requested, this, [this](Net::JsonRequest* request) {
-        startLoading();
-        connect(request, &Net::JsonRequest::paused, this, &ProjectListModel::tellOfPause);
+        enterLoadingState();
+        connect(request, &Net::JsonRequest::paused, this, &ProjectListModel::setPauseNotice);
         emit searchStarted(request);
     });
     connect(&m_search, &ProjectSearch::pageFound, this, [this](ProjectSearch::Projects projects) {
@@ -39,8 +39,8 @@ ProjectListModel::ProjectListModel(QObject* parent, const QString& cacheBase, Mo
 
 void ProjectListModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
 {
-    const bool isSortedAnew = std::exchange(m_sorting, sorting) != sorting;
-    m_search.search(term, hasFilterChanged || isSortedAnew);
+    const bool hasSortingChanged = std::exchange(m_sorting, sorting) != sorting;
+    m_search.search(term, hasFilterChanged || hasSortingChanged);
 }
 
 ResourceAPI::SearchArgs ProjectListModel::createSearchArguments()
@@ -67,7 +67,7 @@ void ProjectListModel::addFound(ProjectSearch::Projects projects)
     addPacks(projects);
 }
 
-PackLook ProjectListModel::lookOf(int row) const
+PackInfo ProjectListModel::packInfo(int row) const
 {
     const IndexedPack& pack = *packAt(row);
     return {pack.name, pack.description, pack.logoUrl};

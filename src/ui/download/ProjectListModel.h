@@ -24,7 +24,7 @@ public:
     /// Whether the first results, or more of them, are loading.
     bool isSearching() const { return m_search.isRunning(); }
 
-    /// Lists this object again when another search finds the project, as it has the loaded versions and details.
+    /// Reuses this object when another search finds the project, as it has the loaded versions and details.
     void keep(const ModPlatform::IndexedPack::Ptr& pack) { m_kept.insert(pack->projectId.toString(), pack); }
     void forget(const ModPlatform::IndexedPack& pack) { m_kept.remove(pack.projectId.toString()); }
 
@@ -45,10 +45,10 @@ protected:
     /// Whether to list a project. One that was searched for by its id is always listed.
     virtual bool checkFilters(const ModPlatform::IndexedPack&) const { return true; }
 
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
     const SearchFilter& filter() const { return *m_filter; }
     /// Lets a search for an id find projects of any type from now on.
-    void findAnyType() { m_search.findAnyType(); }
+    void allowAnyTypeForIdSearch() { m_search.allowAnyTypeForIdSearch(); }
 
     const ModPlatform::ResourceType m_type;
 

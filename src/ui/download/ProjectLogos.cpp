@@ -33,12 +33,12 @@ QIcon ProjectLogos::find(const QString& url)
     return logo.isNull() ? QIcon::fromTheme(m_placeholder) : QIcon(logo);
 }
 
-QString ProjectLogos::findFile(const QString& url)
+QString ProjectLogos::findFilePath(const QString& url)
 {
     if (url.isEmpty() || m_missing.contains(url))
         return {};
     // The file may be missing although the logo was shown: another list may have loaded it into its own folder.
-    const QString path = entryOf(url)->getFullPath();
+    const QString path = cacheEntryOf(url)->getFullPath();
     if (QFile::exists(path))
         return path;
     load(url);
@@ -46,7 +46,7 @@ QString ProjectLogos::findFile(const QString& url)
 }
 
 /// The file name ends with ".png", as instance icons need the extension of a picture.
-MetaEntryPtr ProjectLogos::entryOf(const QString& url) const
+MetaEntryPtr ProjectLogos::cacheEntryOf(const QString& url) const
 {
     const QString name = QCryptographicHash::hash(QUrl(url).toEncoded(), QCryptographicHash::Sha1).toHex();
     return AppServices::instance()->metacache()->resolveEntry(m_cacheBase, "logos/" + name + ".png");
@@ -64,7 +64,7 @@ void ProjectLogos::load(const QString& url)
     if (!m_job->isRunning())
         m_job->clear();
 
-    const MetaEntryPtr entry = entryOf(url);
+    const MetaEntryPtr entry = cacheEntryOf(url);
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
     download->addValidator(new Net::SizeLimit(maxLogoFile));
     // Doesn't retry when there is an older copy, which is good enough while the service is busy.

@@ -26,13 +26,13 @@ public:
     /// Returns the logo, or the placeholder until it is loaded. A logo that failed to load is not requested again.
     QIcon find(const QString& url);
     /// Returns the path of the logo's file, or an empty string until the file is there.
-    QString findFile(const QString& url);
+    QString findFilePath(const QString& url);
 
 signals:
     void loaded(const QString& url);
 
 private:
-    std::shared_ptr<MetaEntry> entryOf(const QString& url) const;
+    std::shared_ptr<MetaEntry> cacheEntryOf(const QString& url) const;
     void load(const QString& url);
     void read(const QString& url, const QString& path);
     void show(const QString& url, const QPixmap& logo);

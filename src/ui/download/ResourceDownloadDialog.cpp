@@ -65,7 +65,7 @@ void fillReview(ReviewMessageBox& review, QList<ResourceDownloadTask::Ptr> downl
                                .enabled = !info.mayBeInstalled || isChosen,
                                .isChosen = isChosen,
                                .replaced = oldVersion,
-                               .similar = oldVersion ? nullptr : download->findNamesake()});
+                               .similar = oldVersion ? nullptr : download->findSimilar()});
     }
 }
 
@@ -198,7 +198,7 @@ void ResourceDownloadDialog::setResourceMetadata(const Packwiz::V1::Mod& record)
     if (ResourcePage* const page = selectedPage()) {
         const bool isOfPlatform = page == pageOf(record.provider);
         if (isOfPlatform)
-            page->model()->changeOnly(record);
+            page->model()->setVersionToChange(record);
         page->openProject(isOfPlatform ? record.projectId : QVariant());
         return;
     }
@@ -224,7 +224,7 @@ void ResourceDownloadDialog::confirm()
             reject();
             return;
         }
-        added = addNeeded(task->getDependencies());
+        added = addDependencies(task->getDependencies());
         extraInfos = task->getExtraInfo();
     }
 
@@ -256,7 +256,7 @@ shared_qobject_ptr<GetModDependenciesTask> ResourceDownloadDialog::createDepende
 bool ResourceDownloadDialog::runDependencyTask(Task& task)
 {
     const QPointer<ResourceDownloadDialog> self(this);
-    waitWithProgress(task, this, tr("Checking for dependencies..."));
+    execWithProgress(task, this, tr("Checking for dependencies..."));
     if (!self)
         return false;
     // Waits until the player has closed the box, which the next dialog would cover.
@@ -268,7 +268,7 @@ bool ResourceDownloadDialog::runDependencyTask(Task& task)
 }
 
 /// Chooses the mods that are not chosen yet on any page, and returns their names.
-QStringList ResourceDownloadDialog::addNeeded(const QList<PackDependency::Ptr>& mods)
+QStringList ResourceDownloadDialog::addDependencies(const QList<PackDependency::Ptr>& mods)
 {
     QStringList added;
     for (const PackDependency::Ptr& mod : mods) {

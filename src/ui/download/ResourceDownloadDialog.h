@@ -79,7 +79,7 @@ private:
     void confirm();
     shared_qobject_ptr<GetModDependenciesTask> createDependencyTask() const;
     bool runDependencyTask(Task& task);
-    QStringList addNeeded(const QList<std::shared_ptr<PackDependency>>& mods);
+    QStringList addDependencies(const QList<std::shared_ptr<PackDependency>>& mods);
 
     const Kind m_kind;
     ResourceFolderModel* const m_folder;

@@ -44,14 +44,14 @@ ResourceModel::~ResourceModel()
 void ResourceModel::setFolder(ResourceFolderModel* folder)
 {
     m_folder = folder;
-    connect(folder, &ResourceFolderModel::updateFinished, this, &ResourceModel::forgetInstalled);
+    connect(folder, &ResourceFolderModel::updateFinished, this, &ResourceModel::clearInstalledCache);
 }
 
-void ResourceModel::changeOnly(const Packwiz::V1::Mod& record)
+void ResourceModel::setVersionToChange(const Packwiz::V1::Mod& record)
 {
-    m_changed = versionOf(record);
+    m_versionToChange = toIndexedVersion(record);
     attachFilter(std::make_shared<SearchFilter>());
-    findAnyType(); // the project's type may have changed on the platform
+    allowAnyTypeForIdSearch(); // the project's type may have changed on the platform
 }
 
 void ResourceModel::searchWithTerm(const QString& term, int sorting, bool hasFilterChanged)
@@ -90,14 +90,14 @@ void ResourceModel::loadEntry(const QModelIndex& index)
     const IndexedPack::Ptr pack = packAt(index);
     if (!pack)
         return;
-    const auto isPlayerTold = std::make_shared<bool>(false);
+    const auto isErrorShown = std::make_shared<bool>(false);
     if (!pack->extraDataLoaded && !m_loadingInfo.contains(pack.get()))
-        loadInfo(pack, isPlayerTold);
+        loadInfo(pack, isErrorShown);
     if (!pack->versionsLoaded && !m_loadingVersions.contains(pack.get()))
-        loadVersions(pack, isPlayerTold);
+        loadVersions(pack, isErrorShown);
 }
 
-void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold)
+void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isErrorShown)
 {
     m_loadingVersions.insert(pack.get());
     const auto receive = [this, pack](QList<IndexedVersion>& versions) {
@@ -107,9 +107,9 @@ void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared
         markChosenVersion(*pack);
         announce(*pack, &ResourceModel::versionListUpdated);
     };
-    const auto fail = [this, pack, isPlayerTold](const QString& reason, int) {
+    const auto fail = [this, pack, isErrorShown](const QString& reason, int) {
         m_loadingVersions.remove(pack.get());
-        if (!std::exchange(*isPlayerTold, true))
+        if (!std::exchange(*isErrorShown, true))
             showError(tr("A network error occurred. Could not load project versions: %1").arg(reason));
         announce(*pack, &ResourceModel::versionListFailed);
     };
@@ -118,16 +118,16 @@ void ResourceModel::loadVersions(const IndexedPack::Ptr& pack, const std::shared
     runInfoRequest(api().getProjectVersions(args, {receive, fail}));
 }
 
-void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold)
+void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isErrorShown)
 {
     m_loadingInfo.insert(pack.get());
     const auto receive = [this](const IndexedPack::Ptr& filled) {
         m_loadingInfo.remove(filled.get());
         announce(*filled, &ResourceModel::projectInfoUpdated);
     };
-    const auto fail = [this, pack, isPlayerTold](const QString& reason, int) {
+    const auto fail = [this, pack, isErrorShown](const QString& reason, int) {
         m_loadingInfo.remove(pack.get());
-        if (!std::exchange(*isPlayerTold, true))
+        if (!std::exchange(*isErrorShown, true))
             showError(tr("A network error occurred. Could not load project info: %1").arg(reason));
     };
     runInfoRequest(api().getExtraData({pack}, {receive, fail}));
@@ -136,8 +136,8 @@ void ResourceModel::loadInfo(const IndexedPack::Ptr& pack, const std::shared_ptr
 void ResourceModel::runInfoRequest(const Net::JsonRequest::Ptr& request)
 {
     request->setAskRetry(false); // the player can retry by selecting the row again
-    connect(request.get(), &Net::JsonRequest::paused, this, &ResourceModel::tellOfPause);
-    m_infoJob.addFirst(request);
+    connect(request.get(), &Net::JsonRequest::paused, this, &ResourceModel::setPauseNotice);
+    m_infoJob.prependTask(request);
     if (!m_infoJob.isRunning())
         m_infoJob.start();
 }
@@ -153,7 +153,7 @@ void ResourceModel::dropInfoRequests()
 void ResourceModel::addPack(const IndexedPack::Ptr& pack, const IndexedVersion& version, ResourceFolderModel* folder,
                             bool isIndexed, const QString& reason)
 {
-    const QString oldFileName = m_changed ? m_changed->fileName : QString();
+    const QString oldFileName = m_versionToChange ? m_versionToChange->fileName : QString();
     m_selected.append(makeShared<ResourceDownloadTask>(pack, version, folder, isIndexed, reason, oldFileName));
     keep(pack);
     markChosenVersion(*pack);
@@ -172,22 +172,22 @@ void ResourceModel::removePack(const QString& name)
 
 std::optional<IndexedVersion> ResourceModel::installedVersion(const IndexedPack& pack) const
 {
-    if (m_changed)
-        return m_changed;
+    if (m_versionToChange)
+        return m_versionToChange;
     if (!m_installed) {
         m_installed.emplace();
         for (const Resource* resource : m_folder ? m_folder->installedResources() : QList<Resource*>()) {
             const auto record = resource->metadata();
             const QString key = record ? projectKey(record->provider, record->projectId) : QString();
             if (record && (resource->enabled() || !m_installed->contains(key)))
-                m_installed->insert(key, versionOf(*record));
+                m_installed->insert(key, toIndexedVersion(*record));
         }
     }
     const auto found = m_installed->constFind(projectKey(pack.provider, pack.projectId));
     return found == m_installed->constEnd() ? std::nullopt : std::optional(*found);
 }
 
-void ResourceModel::forgetInstalled()
+void ResourceModel::clearInstalledCache()
 {
     m_installed.reset();
     if (rowCount() > 0)
@@ -204,41 +204,41 @@ bool ResourceModel::isPackInstalled(const IndexedPack& pack) const
     return installedVersion(pack).has_value();
 }
 
-ModPlatform::VersionWish ResourceModel::createWish() const
+ModPlatform::VersionCriteria ResourceModel::createVersionCriteria() const
 {
-    ModPlatform::VersionWish wish{.types = filter().releaseTypes};
+    ModPlatform::VersionCriteria criteria{.types = filter().releaseTypes};
     const auto* const target = m_folder ? dynamic_cast<const ModTarget*>(m_folder->instance()) : nullptr;
     const QString game = target ? target->gameVersion().value_or(QString()) : QString();
     if (filter().matchesGameVersions({game})) {
-        wish.games.append(game);
+        criteria.games.append(game);
     } else {
         for (const Version& other : filter().gameVersions)
-            wish.games.append(other.toString());
+            criteria.games.append(other.toString());
     }
-    wish.games.removeAll(QString());
-    return wish;
+    criteria.games.removeAll(QString());
+    return criteria;
 }
 
-int ResourceModel::proposedVersion(const IndexedPack& pack) const
+int ResourceModel::indexOfProposedVersion(const IndexedPack& pack) const
 {
     QList<IndexedVersion> offered = pack.versions;
     offered.removeIf([this](const IndexedVersion& version) { return !checkVersionFilters(version); });
 
-    ModPlatform::VersionWish wish = createWish();
-    wish.installed = installedVersion(pack);
+    ModPlatform::VersionCriteria criteria = createVersionCriteria();
+    criteria.installed = installedVersion(pack);
     // Versions that are not offered matter, too: they show, for example, whether files are marked for another loader.
-    auto proposed = chooseVersion(pack.versions, wish);
+    auto proposed = chooseVersion(pack.versions, criteria);
     if (!proposed) { // such as for a snapshot, which CurseForge does not know
-        proposed = wish.installed;
-        wish.games.clear();
+        proposed = criteria.installed;
+        criteria.games.clear();
     }
     const auto isProposed = [&proposed](const IndexedVersion& version) {
         return proposed && version.fileId == proposed->fileId;
     };
     if (std::ranges::none_of(offered, isProposed)) { // such as when the installed version was removed from the platform
-        wish.installed.reset();
-        proposed = chooseVersion(offered, wish);
-        if (!proposed && m_changed) // such as for a mod that is made for another loader
+        criteria.installed.reset();
+        proposed = chooseVersion(offered, criteria);
+        if (!proposed && m_versionToChange) // such as for a mod that is made for another loader
             proposed = chooseVersion(offered, {});
     }
     const auto found = std::ranges::find_if(pack.versions, isProposed);
@@ -248,8 +248,8 @@ int ResourceModel::proposedVersion(const IndexedPack& pack) const
 /// Returns null when no version of the project is chosen.
 const ResourceDownloadTask* ResourceModel::downloadOf(const IndexedPack& pack) const
 {
-    const auto isIts = [&pack](const DownloadTaskPtr& task) { return task->pack().get() == &pack; };
-    const auto found = std::ranges::find_if(m_selected, isIts);
+    const auto isForPack = [&pack](const DownloadTaskPtr& task) { return task->pack().get() == &pack; };
+    const auto found = std::ranges::find_if(m_selected, isForPack);
     return found == m_selected.end() ? nullptr : found->get();
 }
 

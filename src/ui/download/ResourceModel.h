@@ -25,7 +25,7 @@ public:
 
     void setFolder(ResourceFolderModel* folder);
     /// Only offers other versions of this file from now on, and ignores the filter.
-    void changeOnly(const Packwiz::V1::Mod& record);
+    void setVersionToChange(const Packwiz::V1::Mod& record);
 
     void searchWithTerm(const QString& term, int sorting, bool hasFilterChanged) override;
 
@@ -40,10 +40,10 @@ public:
     bool isPackInstalled(const ModPlatform::IndexedPack& pack) const;
     /// Whether to offer the version to the player.
     virtual bool checkVersionFilters(const ModPlatform::IndexedVersion&) const { return true; }
-    /// Returns what a proposed version has to fit: the filter, and the instance's game where the filter allows that.
-    virtual ModPlatform::VersionWish createWish() const;
+    /// Returns the filter as criteria, limited to the instance's game version if that passes the filter.
+    virtual ModPlatform::VersionCriteria createVersionCriteria() const;
     /// Returns the index in `pack.versions` of the version that is preselected, or -1 when none fits.
-    int proposedVersion(const ModPlatform::IndexedPack& pack) const;
+    int indexOfProposedVersion(const ModPlatform::IndexedPack& pack) const;
 
     const QList<DownloadTaskPtr>& selectedPacks() const { return m_selected; }
     bool isChosen(const ModPlatform::IndexedPack& pack) const { return downloadOf(pack) != nullptr; }
@@ -64,7 +64,7 @@ protected:
     ResourceModel(ModPlatform::ResourceProvider provider, ModPlatform::ResourceType type);
 
     virtual ResourceAPI::VersionSearchArgs createVersionsArguments(const ModPlatform::IndexedPack::Ptr& pack) const;
-    bool isChangingOnly() const { return m_changed.has_value(); }
+    bool isChangingVersion() const { return m_versionToChange.has_value(); }
 
 private:
     /// Runs the latest request first: players move through a list, and wait at the project where they stop.
@@ -72,7 +72,7 @@ private:
     {
     public:
         using ConcurrentTask::ConcurrentTask;
-        void addFirst(Task::Ptr task)
+        void prependTask(Task::Ptr task)
         {
             m_queue.prepend(std::move(task));
             scheduleNextSubTask(); // otherwise the task waits until another one ends
@@ -80,13 +80,13 @@ private:
     };
 
     std::optional<ModPlatform::IndexedVersion> installedVersion(const ModPlatform::IndexedPack& pack) const;
-    void forgetInstalled();
+    void clearInstalledCache();
 
     const ResourceDownloadTask* downloadOf(const ModPlatform::IndexedPack& pack) const;
     void markChosenVersion(ModPlatform::IndexedPack& pack);
 
-    void loadVersions(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
-    void loadInfo(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isPlayerTold);
+    void loadVersions(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isErrorShown);
+    void loadInfo(const ModPlatform::IndexedPack::Ptr& pack, const std::shared_ptr<bool>& isErrorShown);
     void runInfoRequest(const Net::JsonRequest::Ptr& request);
     void dropInfoRequests();
     void reportSearchFailure(int code);
@@ -96,7 +96,7 @@ private:
     void announce(const ModPlatform::IndexedPack& pack, void (ResourceModel::*news)(const QModelIndex&));
 
     QPointer<ResourceFolderModel> m_folder;
-    std::optional<ModPlatform::IndexedVersion> m_changed; ///< set by `changeOnly`
+    std::optional<ModPlatform::IndexedVersion> m_versionToChange; ///< set by `setVersionToChange`
     /// By `projectKey`. Cached until the folder changes, as rows look them up whenever they are painted.
     mutable std::optional<QHash<QString, ModPlatform::IndexedVersion>> m_installed;
 

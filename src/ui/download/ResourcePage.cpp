@@ -21,16 +21,16 @@ namespace ResourceDownload {
 
 namespace {
 
-/// Names what a `version` that does not fit `wish` is for, unless that is part of its name.
-QString otherPurpose(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionWish& wish)
+/// Returns a label such as " for Forge" if the version does not fit the criteria. Omits words in the version's name.
+QString incompatibilityLabel(const ModPlatform::IndexedVersion& version, const ModPlatform::VersionCriteria& criteria)
 {
     QStringList words;
-    if (!ModPlatform::chooseVersion({version}, {.loaders = wish.loaders})) {
-        words = version.otherLoaders;
+    if (!ModPlatform::chooseVersion({version}, {.loaders = criteria.loaders})) {
+        words = version.unsupportedLoaders;
         for (const ModPlatform::ModLoaderType loader : modLoaderTypesToList(version.loaders))
             words.append(findModLoader(loader)->title);
     }
-    if (ModPlatform::chooseVersion({version}, {}) && !ModPlatform::chooseVersion({version}, {.games = wish.games}))
+    if (ModPlatform::chooseVersion({version}, {}) && !ModPlatform::chooseVersion({version}, {.games = criteria.games}))
         words += version.gameVersions.mid(0, 1);
     words.removeIf([&version](const QString& word) {
         return word.isEmpty() || version.versionName.contains(word, Qt::CaseInsensitive);
@@ -52,7 +52,7 @@ ResourcePage::ResourcePage(ResourceDownloadDialog* dialog, std::unique_ptr<Resou
     setUpSearch();
     setUpList();
     setUpDescription();
-    setUpVersions();
+    connectVersionControls();
 }
 
 ResourcePage::~ResourcePage()
@@ -78,7 +78,7 @@ void ResourcePage::setUpSearch()
     });
     connect(m_model.get(), &ResourceModel::searchEnded, this, [this] {
         m_progress->hide();
-        if (const auto handler = std::exchange(m_whenFound, {}))
+        if (const auto handler = std::exchange(m_afterSearch, {}))
             handler();
     });
 }
@@ -96,7 +96,7 @@ void ResourcePage::setUpList()
     connect(list, &QListView::doubleClicked, this, &ResourcePage::toggle);
     connect(delegate, &ProjectItemDelegate::checkboxClicked, this, &ResourcePage::toggle);
     connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, &ResourcePage::showPack);
-    connect(list, &QListView::clicked, this, &ResourcePage::loadAgain);
+    connect(list, &QListView::clicked, this, &ResourcePage::retryLoading);
     connect(m_model.get(), &ResourceModel::modelReset, this, &ResourcePage::dropPendingToggles);
 }
 
@@ -115,23 +115,23 @@ void ResourcePage::setUpDescription()
     });
 }
 
-void ResourcePage::setUpVersions()
+void ResourcePage::connectVersionControls()
 {
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &ResourcePage::chooseVersion);
     connect(m_ui->resourceSelectionButton, &QPushButton::clicked, this, &ResourcePage::toggleChosenVersion);
     connect(m_model.get(), &ResourceModel::loadingChanged, this,
             [this] { m_ui->versionSelectionBox->setPlaceholderText(m_model->notice()); });
-    connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::takeVersions);
+    connect(m_model.get(), &ResourceModel::versionListUpdated, this, &ResourcePage::onVersionsLoaded);
     connect(m_model.get(), &ResourceModel::versionListFailed, this, [this](const QModelIndex& index) {
         m_pendingToggles.remove(index.row());
         if (index == m_ui->packView->currentIndex())
-            showKind();
+            updateKindTexts();
     });
 }
 
 void ResourcePage::openedImpl()
 {
-    showKind();
+    updateKindTexts();
     updateSelectionButton();
     if (!std::exchange(m_suppressesSearch, false))
         triggerSearch();
@@ -144,11 +144,11 @@ void ResourcePage::retranslate()
     const QList<ResourceAPI::SortingMethod> methods = m_model->api().getSortingMethods();
     for (int i = 0; i < methods.size(); ++i)
         m_ui->sortByBox->setItemText(i, methods[i].readableName);
-    showKind();
+    updateKindTexts();
     updateSelectionButton();
 }
 
-void ResourcePage::showKind()
+void ResourcePage::updateKindTexts()
 {
     m_ui->searchEdit->setPlaceholderText(tr("Search for %1...").arg(kindPluralName()));
     m_ui->resourceSelectionButton->setText(tr("Select %1 for download").arg(kindSingularName()));
@@ -166,20 +166,20 @@ void ResourcePage::setSearchTerm(const QString& term)
 
 void ResourcePage::triggerSearch()
 {
-    m_whenFound = {};
+    m_afterSearch = {};
     m_ui->packView->setCurrentIndex({});
     m_ui->packDescription->setHtml({});
     m_ui->versionSelectionBox->clear();
     if (m_chosenVersion < 0)
-        showKind(); // otherwise the button still says that versions are loading
+        updateKindTexts(); // otherwise the button still says that versions are loading
     updateSelectionButton();
-    m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), takeFilterChange());
+    m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), hasFilterChanged());
 }
 
-void ResourcePage::whenFound(const std::function<void()>& handler)
+void ResourcePage::runAfterSearch(const std::function<void()>& handler)
 {
     if (m_model->isSearching())
-        m_whenFound = handler;
+        m_afterSearch = handler;
     else
         handler();
 }
@@ -197,7 +197,7 @@ void ResourcePage::showPack(const QModelIndex& index)
     // Qt does not select a row that became current because the list got the focus.
     m_ui->packView->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect);
     if (pack->versionsLoaded) {
-        takeVersions(index);
+        onVersionsLoaded(index);
     } else {
         const QSignalBlocker blocker(m_ui->versionSelectionBox);
         m_ui->versionSelectionBox->clear(); // versions of the previous project
@@ -207,7 +207,7 @@ void ResourcePage::showPack(const QModelIndex& index)
         updateSelectionButton();
     }
     if (!pack->versionsLoaded || !pack->extraDataLoaded) {
-        m_pause.ask([this, pack] {
+        m_requestThrottle.schedule([this, pack] {
             if (currentPack() == pack)
                 m_model->loadEntry(m_ui->packView->currentIndex());
         });
@@ -216,7 +216,7 @@ void ResourcePage::showPack(const QModelIndex& index)
 }
 
 /// Retries a failed request when the player clicks the current row. Clicks on a check box don't change that row.
-void ResourcePage::loadAgain(const QModelIndex& index)
+void ResourcePage::retryLoading(const QModelIndex& index)
 {
     const auto pack = currentPack();
     if (!pack || index != m_ui->packView->currentIndex())
@@ -246,14 +246,14 @@ void ResourcePage::toggle(const QModelIndex& index)
         m_dialog->removeResource(pack->name);
         updateSelectionButton();
     } else if (pack->versionsLoaded) {
-        chooseProposed(pack);
+        addProposedVersion(pack);
     } else {
         m_pendingToggles.insert(index.row());
         m_model->loadEntry(index);
     }
 }
 
-void ResourcePage::takeVersions(const QModelIndex& index)
+void ResourcePage::onVersionsLoaded(const QModelIndex& index)
 {
     const auto pack = m_model->packAt(index);
     if (!pack)
@@ -267,13 +267,13 @@ void ResourcePage::takeVersions(const QModelIndex& index)
 void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
 {
     const QVariant installed = m_model->getInstalledPackVersion(pack);
-    const ModPlatform::VersionWish wish = m_model->createWish();
+    const ModPlatform::VersionCriteria criteria = m_model->createVersionCriteria();
     QList<VersionBox::Version> versions;
     for (int row = 0; row < pack.versions.size(); ++row) {
         const ModPlatform::IndexedVersion& version = pack.versions[row];
         if (!m_model->checkVersionFilters(version))
             continue;
-        QString text = version.versionName + otherPurpose(version, wish);
+        QString text = version.versionName + incompatibilityLabel(version, criteria);
         if (version.versionType != ModPlatform::IndexedVersionType::Unknown)
             text += QString(" [%1]").arg(version.versionType.toString());
         if (!installed.isNull() && version.fileId == installed)
@@ -283,7 +283,7 @@ void ResourcePage::listVersions(const ModPlatform::IndexedPack& pack)
     m_ui->versionSelectionBox->setVersions(pack.name, versions, tr("No valid version found."), -1);
     if (versions.isEmpty())
         m_ui->resourceSelectionButton->setText(tr("Cannot select invalid version :("));
-    const int row = m_ui->versionSelectionBox->findData(m_model->proposedVersion(pack));
+    const int row = m_ui->versionSelectionBox->findData(m_model->indexOfProposedVersion(pack));
     m_ui->versionSelectionBox->setCurrentIndex(row);
     chooseVersion(row);
 }
@@ -327,10 +327,10 @@ void ResourcePage::toggleChosenVersion()
     updateSelectionButton();
 }
 
-void ResourcePage::chooseProposed(const ModPlatform::IndexedPack::Ptr& pack)
+void ResourcePage::addProposedVersion(const ModPlatform::IndexedPack::Ptr& pack)
 {
-    if (const int proposed = m_model->proposedVersion(*pack); proposed >= 0) {
-        m_dialog->addResource(pack, pack->versions[proposed], "standalone");
+    if (const int index = m_model->indexOfProposedVersion(*pack); index >= 0) {
+        m_dialog->addResource(pack, pack->versions[index], "standalone");
     } else {
         // Only authors on CurseForge can block launchers. The blocked files are missing in the list.
         const bool isBlocked = pack->provider == ModPlatform::ResourceProvider::CurseForge && pack->versions.isEmpty();
@@ -381,7 +381,7 @@ void ResourcePage::openUrl(const QUrl& url)
         qWarning() << "Unsupported scheme" << url.scheme();
         return;
     }
-    const auto project = findProjectLink(url, siteFolders());
+    const auto project = findProjectLink(url, projectUrlFolders());
     const auto current = currentPack();
     if (!project || m_reinstallButton || !current || project->slug == current->slug) {
         DesktopServices::openLink(url);
@@ -389,15 +389,15 @@ void ResourcePage::openUrl(const QUrl& url)
     }
     m_dialog->selectPage(project->pageId);
     if (ResourcePage* const page = m_dialog->selectedPage())
-        page->selectProject(project->slug, url);
+        page->findOrOpenLink(project->slug, url);
 }
 
 /// Opens `link` in the browser when the project is not found.
-void ResourcePage::selectProject(const QString& slug, const QUrl& link)
+void ResourcePage::findOrOpenLink(const QString& slug, const QUrl& link)
 {
     setSearchTerm(slug);
     triggerSearch();
-    whenFound([this, slug, link] {
+    runAfterSearch([this, slug, link] {
         for (int row = 0; row < m_model->rowCount(); ++row) {
             const QModelIndex index = m_model->index(row);
             if (m_model->packAt(index)->slug == slug) {
@@ -433,7 +433,7 @@ void ResourcePage::openProject(const QVariant& projectId)
     }
     setSearchTerm("#" + projectId.toString());
     triggerSearch();
-    whenFound(showProject);
+    runAfterSearch(showProject);
 }
 
 void ResourcePage::addReinstallButtons()

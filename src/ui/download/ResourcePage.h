@@ -4,7 +4,7 @@
 #include "modplatform/PlatformRecords.h"
 #include "ui/common/BasePage.h"
 #include "ui/download/ProjectLink.h"
-#include "ui/download/RowPause.h"
+#include "ui/download/RequestThrottle.h"
 
 #include <QSet>
 #include <QWidget>
@@ -64,9 +64,9 @@ protected:
 
     virtual QString kindPluralName() const = 0;
     virtual QString kindSingularName() const = 0;
-    virtual SiteFolders siteFolders() const = 0;
+    virtual ProjectUrlFolders projectUrlFolders() const = 0;
     /// Returns whether the filter has changed since the last call.
-    virtual bool takeFilterChange() { return false; }
+    virtual bool hasFilterChanged() { return false; }
     /// Opens a link of the description: a project in this dialog, any other link in the browser.
     virtual void openUrl(const QUrl& url);
 
@@ -76,21 +76,21 @@ private:
     void setUpSearch();
     void setUpList();
     void setUpDescription();
-    void setUpVersions();
-    void showKind();
+    void connectVersionControls();
+    void updateKindTexts();
 
     /// Calls the handler after the running search, or at once if there is none. A new search drops the handler.
-    void whenFound(const std::function<void()>& handler);
-    void selectProject(const QString& slug, const QUrl& link);
+    void runAfterSearch(const std::function<void()>& handler);
+    void findOrOpenLink(const QString& slug, const QUrl& link);
 
     ModPlatform::IndexedPack::Ptr currentPack() const;
     void showPack(const QModelIndex& index);
-    void loadAgain(const QModelIndex& index);
+    void retryLoading(const QModelIndex& index);
     void showDescription();
     void toggle(const QModelIndex& index);
-    void chooseProposed(const ModPlatform::IndexedPack::Ptr& pack);
+    void addProposedVersion(const ModPlatform::IndexedPack::Ptr& pack);
 
-    void takeVersions(const QModelIndex& index);
+    void onVersionsLoaded(const QModelIndex& index);
     void listVersions(const ModPlatform::IndexedPack& pack);
     void chooseVersion(int row);
     void toggleChosenVersion();
@@ -101,8 +101,8 @@ private:
     ResourceDownloadDialog* const m_dialog;
     const std::unique_ptr<ResourceModel> m_model;
     ProgressWidget* const m_progress;
-    std::function<void()> m_whenFound;
-    RowPause m_pause;
+    std::function<void()> m_afterSearch;
+    RequestThrottle m_requestThrottle;
     QSet<int> m_pendingToggles; ///< rows to choose once their versions are loaded
     int m_chosenVersion = -1;   ///< index in the versions of the current project, or -1
     bool m_suppressesSearch = false;

@@ -32,7 +32,7 @@ ResourceProvider otherPlatform(ResourceProvider provider)
 }
 
 /// CurseForge rejects requests without an API key.
-bool mayAsk(ResourceProvider provider)
+bool isProviderAvailable(ResourceProvider provider)
 {
     return provider != ResourceProvider::CurseForge ||
            AppServices::instance()->capabilities().testFlag(AppServices::SupportsFlame);
@@ -69,16 +69,16 @@ ResourceUpdateDialog::ResourceUpdateDialog(QWidget* page, MinecraftInstance* ins
 
 ResourceUpdateDialog::Outcome ResourceUpdateDialog::checkCandidates()
 {
-    if (!ensureMetadata() || !checkForUpdates() || !confirmGaps() || !findDependencies())
-        return m_isAborted ? Outcome::Aborted : Outcome::Told;
+    if (!ensureMetadata() || !checkForUpdates() || !confirmSkippedResources() || !findDependencies())
+        return m_isAborted ? Outcome::Aborted : Outcome::Reported;
     if (m_updates.isEmpty())
-        return tellWhatWasChecked();
+        return reportOutcome();
     sortRows();
     return Outcome::Found;
 }
 
 /// Returns `UpToDate` only when no resource was skipped or failed.
-ResourceUpdateDialog::Outcome ResourceUpdateDialog::tellWhatWasChecked()
+ResourceUpdateDialog::Outcome ResourceUpdateDialog::reportOutcome()
 {
     const qsizetype checked = m_askedCount - m_failedChecks.size();
     if (checked == m_candidates.size())
@@ -87,7 +87,7 @@ ResourceUpdateDialog::Outcome ResourceUpdateDialog::tellWhatWasChecked()
         CustomMessageBox::showMessage(
             m_page, tr("Update checker"),
             tr("No updates were found. %1 of %2 resources could be checked.").arg(checked).arg(m_candidates.size()));
-    return Outcome::Told;
+    return Outcome::Reported;
 }
 
 QList<ResourceDownloadTask::Ptr> ResourceUpdateDialog::getTasks() const
@@ -101,12 +101,12 @@ QList<ResourceDownloadTask::Ptr> ResourceUpdateDialog::getTasks() const
     return tasks;
 }
 
-bool ResourceUpdateDialog::isOver() const
+bool ResourceUpdateDialog::shouldStop() const
 {
     return m_isAborted || !m_page || !m_folder || !m_instance;
 }
 
-bool ResourceUpdateDialog::isThere(const Resource& resource) const
+bool ResourceUpdateDialog::isInFolder(const Resource& resource) const
 {
     return m_folder->find(resource.internalId()).get() == &resource;
 }
@@ -115,7 +115,7 @@ QList<ResourceUpdateDialog::ResourcePtr> ResourceUpdateDialog::candidatesFrom(Re
 {
     QList<ResourcePtr> resources = m_candidates;
     resources.removeIf([this, provider](const ResourcePtr& resource) {
-        return !resource->metadata() || resource->metadata()->provider != provider || !isThere(*resource);
+        return !resource->metadata() || resource->metadata()->provider != provider || !isInFolder(*resource);
     });
     return resources;
 }
@@ -123,13 +123,13 @@ QList<ResourceUpdateDialog::ResourcePtr> ResourceUpdateDialog::candidatesFrom(Re
 /// Runs the task with a progress dialog. Returns false when the check has to end.
 bool ResourceUpdateDialog::run(Task& task, const QString& title)
 {
-    waitWithProgress(task, m_page, title);
+    execWithProgress(task, m_page, title);
     m_isAborted = task.wasAborted();
-    return !isOver();
+    return !shouldStop();
 }
 
 /// Like `run`, but a failed task ends the check, too, and the player sees the error.
-bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
+bool ResourceUpdateDialog::runAndReport(Task& task, const QString& title)
 {
     if (!run(task, title))
         return false;
@@ -138,22 +138,22 @@ bool ResourceUpdateDialog::runAndTell(Task& task, const QString& title)
     else if (const QStringList warnings = task.warnings(); !warnings.isEmpty())
         // Waits until the player has closed the box, which the next dialog would cover.
         CustomMessageBox::plain(m_page, tr("Warnings"), warnings.join('\n'), QMessageBox::Warning)->exec();
-    return task.wasSuccessful() && !isOver();
+    return task.wasSuccessful() && !shouldStop();
 }
 
 bool ResourceUpdateDialog::ensureMetadata()
 {
     QList<Lookup> unknown = chooseProviders();
-    if (!lookUp(unknown))
+    if (!generateMetadata(unknown))
         return false;
     QList<Lookup> elsewhere;
     for (const Lookup& lookup : std::as_const(unknown)) {
-        if (lookup.triesOther && mayAsk(otherPlatform(lookup.provider)))
+        if (lookup.triesOtherProvider && isProviderAvailable(otherPlatform(lookup.provider)))
             elsewhere.append({lookup.resource, otherPlatform(lookup.provider), false, lookup.failure});
         else
             m_unknown.append(lookup);
     }
-    const bool isDone = lookUp(elsewhere);
+    const bool isDone = generateMetadata(elsewhere);
     m_unknown += elsewhere;
     return isDone;
 }
@@ -175,7 +175,7 @@ QList<ResourceUpdateDialog::Lookup> ResourceUpdateDialog::chooseProviders()
             const bool isSkipped = question.exec() != Accepted;
             m_hasAsked = true;
             choice = question.choice();
-            if (isOver() || choice.skipRemaining)
+            if (shouldStop() || choice.skipRemaining)
                 break;
             if (isSkipped)
                 continue;
@@ -185,13 +185,13 @@ QList<ResourceUpdateDialog::Lookup> ResourceUpdateDialog::chooseProviders()
     return lookups;
 }
 
-/// Removes the files that were found from `lookups`.
-bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
+/// Looks up the files on their platforms, and removes those with a match from `lookups`.
+bool ResourceUpdateDialog::generateMetadata(QList<Lookup>& lookups)
 {
-    if (isOver() || lookups.isEmpty())
-        return !isOver();
+    if (shouldStop() || lookups.isEmpty())
+        return !shouldStop();
     ConcurrentTask search("Looking for metadata", 1); // continues after an unreadable file, unlike a `SequentialTask`
-    QMap<ResourceProvider, Task::Ptr> questions;
+    QMap<ResourceProvider, Task::Ptr> tasks;
     for (const auto provider : {ResourceProvider::Modrinth, ResourceProvider::CurseForge}) {
         QList<Resource*> resources;
         for (const Lookup& lookup : std::as_const(lookups)) {
@@ -200,20 +200,20 @@ bool ResourceUpdateDialog::lookUp(QList<Lookup>& lookups)
         }
         if (resources.isEmpty())
             continue;
-        const auto question = makeShared<EnsureMetadataTask>(resources, m_folder->indexDir(), provider);
-        connect(question.get(), &EnsureMetadataTask::metadataReady, m_folder.get(),
-                [folder = m_folder.get()](Resource* resource) { folder->showMetadata(*resource); });
-        search.addTask(question->getHashingTask());
-        search.addTask(question);
-        questions.insert(provider, question);
+        const auto task = makeShared<EnsureMetadataTask>(resources, m_folder->indexDir(), provider);
+        connect(task.get(), &EnsureMetadataTask::metadataReady, m_folder.get(),
+                [folder = m_folder.get()](Resource* resource) { folder->onMetadataChanged(*resource); });
+        search.addTask(task->getHashingTask());
+        search.addTask(task);
+        tasks.insert(provider, task);
     }
     if (!run(search, tr("Generating metadata...")))
         return false;
 
-    lookups.removeIf([this](const Lookup& it) { return it.resource->metadata() || !isThere(*it.resource); });
+    lookups.removeIf([this](const Lookup& it) { return it.resource->metadata() || !isInFolder(*it.resource); });
     for (Lookup& lookup : lookups) {
-        const Task& question = *questions[lookup.provider];
-        const QString failure = question.wasSuccessful() ? question.warnings().join('\n') : question.failReason();
+        const Task& task = *tasks[lookup.provider];
+        const QString failure = task.wasSuccessful() ? task.warnings().join('\n') : task.failReason();
         if (!failure.isEmpty())
             lookup.failure = failure;
     }
@@ -243,7 +243,7 @@ bool ResourceUpdateDialog::checkForUpdates()
                 });
         all.addTask(check);
     }
-    if (!runAndTell(all, tr("Checking for updates...")))
+    if (!runAndReport(all, tr("Checking for updates...")))
         return false;
     std::ranges::sort(m_failedChecks, {}, [](const FailedCheck& failed) { return failed.resource->name(); });
     for (const auto& check : std::as_const(checks)) {
@@ -283,7 +283,7 @@ QString ResourceUpdateDialog::describeFailedChecks() const
 }
 
 /// Asks once about all resources that were not checked. Without a network, that is every one.
-bool ResourceUpdateDialog::confirmGaps()
+bool ResourceUpdateDialog::confirmSkippedResources()
 {
     if (m_unknown.isEmpty() && m_failedChecks.isEmpty())
         return true;
@@ -300,18 +300,18 @@ bool ResourceUpdateDialog::confirmGaps()
     ScrollMessageBox question(m_page, title, text, describeFailedChecks() + describeUnknown(), option);
     m_hasAsked = true;
     m_isAborted = question.exec() != Accepted;
-    if (isOver())
+    if (shouldStop())
         return false;
     if (question.isOptionChecked())
-        disableFailed();
+        disableFailedInFolder();
     return true;
 }
 
-void ResourceUpdateDialog::disableFailed()
+void ResourceUpdateDialog::disableFailedInFolder()
 {
     QStringList ids;
     for (const FailedCheck& failed : std::as_const(m_failedChecks)) {
-        if (isThere(*failed.resource))
+        if (isInFolder(*failed.resource))
             ids.append(failed.resource->internalId());
     }
     m_folder->enableResources(ids, EnableAction::DISABLE);
@@ -324,7 +324,7 @@ bool ResourceUpdateDialog::findDependencies()
         AppServices::instance()->settings()->get("ModDependenciesDisabled").toBool())
         return true;
     GetModDependenciesTask search(*m_instance, mods, m_newest);
-    if (!runAndTell(search, tr("Checking for dependencies...")) || !fetchChangelogs(search.getDependencies()))
+    if (!runAndReport(search, tr("Checking for dependencies...")) || !fetchChangelogs(search.getDependencies()))
         return false;
 
     const auto details = search.getExtraInfo();
@@ -332,7 +332,7 @@ bool ResourceUpdateDialog::findDependencies()
         const ModPlatform::IndexedVersion& version = found->version;
         const auto& [mayBeInstalled, requiredBy] = details.value(version.projectId.toString());
         const auto download = makeShared<ResourceDownloadTask>(found->pack, version, m_folder, true, "dependency");
-        const Resource* const installed = download->findNamesake(); // installed from the other platform
+        const Resource* const installed = download->findSimilar(); // installed from the other platform
         appendUpdate({.name = found->pack->name,
                       .oldVersion = installed ? describe(*installed) : tr("Not installed"),
                       .newVersion = versionNumberOrName(version),

@@ -18,7 +18,7 @@ public:
         Found,    ///< there is something to choose from
         UpToDate, ///< all were checked, and none has a newer version
         Aborted,  ///< by the player
-        Told,     ///< there is nothing to choose from, and the player has been told why
+        Reported, ///< there is nothing to choose from, and the player has been told why
     };
 
     /// `candidates` are resources of `folder`. `loaders` is in order of preference.
@@ -38,7 +38,7 @@ private:
     {
         ResourcePtr resource;
         ModPlatform::ResourceProvider provider;
-        bool triesOther = false;
+        bool triesOtherProvider = false;
         QString failure = {}; ///< the error message of the platform, if any
     };
     struct FailedCheck
@@ -51,23 +51,23 @@ private:
     // The stages of `checkCandidates`. They return false to end it.
     bool ensureMetadata();
     bool checkForUpdates();
-    bool confirmGaps();
+    bool confirmSkippedResources();
     bool findDependencies();
 
     QList<Lookup> chooseProviders();
-    bool lookUp(QList<Lookup>& lookups);
+    bool generateMetadata(QList<Lookup>& lookups);
     QString describeUnknown() const;
     QString describeFailedChecks() const;
-    void disableFailed();
+    void disableFailedInFolder();
     bool fetchChangelogs(const QList<PackDependency::Ptr>& dependencies);
-    Outcome tellWhatWasChecked();
+    Outcome reportOutcome();
 
     /// Whether the player has aborted, or the page, the folder or the instance was deleted.
-    bool isOver() const;
-    bool isThere(const Resource& resource) const;
+    bool shouldStop() const;
+    bool isInFolder(const Resource& resource) const;
     QList<ResourcePtr> candidatesFrom(ModPlatform::ResourceProvider provider) const;
     bool run(Task& task, const QString& title);
-    bool runAndTell(Task& task, const QString& title);
+    bool runAndReport(Task& task, const QString& title);
 
     void appendUpdate(const CheckUpdateTask::Update& update, const QStringList& requirers = {});
     void sortRows();

@@ -19,7 +19,7 @@ ReviewMessageBox::ReviewMessageBox(QWidget* parent, const QString& title)
     m_ui->toggleDepsButton->hide();
     m_ui->buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Cancel"));
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("OK"));
-    connect(m_ui->toggleDepsButton, &QPushButton::clicked, this, &ReviewMessageBox::toggleDependencies);
+    connect(m_ui->toggleDepsButton, &QPushButton::clicked, this, &ReviewMessageBox::toggleAllDependencies);
     connect(m_ui->modTreeWidget, &QTreeWidget::itemChanged, this, &ReviewMessageBox::updateOkButton);
 
     auto* copy = new QShortcut(QKeySequence::Copy, m_ui->modTreeWidget);
@@ -108,7 +108,7 @@ void ReviewMessageBox::updateOkButton()
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(isAnyChecked);
 }
 
-void ReviewMessageBox::toggleDependencies()
+void ReviewMessageBox::toggleAllDependencies()
 {
     m_areDependenciesChecked = !m_areDependenciesChecked;
     for (QTreeWidgetItem* row : std::as_const(m_dependencies))

@@ -44,7 +44,7 @@ protected:
     QTreeWidgetItem* appendRow(const QString& name, bool isChecked);
     /// Adds a row below `row`. It shows `text`, but copying it copies only `value`.
     static QTreeWidgetItem* appendDetail(QTreeWidgetItem* row, const QString& text, const QString& value);
-    /// Lists the requirers, if any, below the row. A button checks and unchecks all rows that have some, except for
+    /// Lists the requirers, if any, below the row. A button checks and unchecks all rows with requirers, except for
     /// those that the player has chosen.
     void appendRequirers(QTreeWidgetItem* row, const QStringList& requirers, bool isChosen = false);
     static QString describe(const Resource& installed);
@@ -53,7 +53,7 @@ protected:
 
 private:
     void updateOkButton();
-    void toggleDependencies();
+    void toggleAllDependencies();
     void copyCurrent();
 
     QList<QTreeWidgetItem*> m_dependencies;

@@ -10,7 +10,7 @@ SearchField::SearchField(QWidget* parent) : QLineEdit(parent)
     m_pause.setSingleShot(true);
     m_pause.setInterval(350ms);
     connect(&m_pause, &QTimer::timeout, this, &SearchField::searchWanted);
-    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also emitted when the mouse pastes
+    connect(this, &QLineEdit::textEdited, this, [this] { m_pause.start(); }); // also emitted for text pasted by mouse
 }
 
 /// Keeps Return and Enter from the dialog, where they would press the default button.

@@ -55,11 +55,11 @@ void VersionBox::initStyleOption(QStyleOptionComboBox* option) const
     const QRect field = style()->subControlRect(QStyle::CC_ComboBox, option, QStyle::SC_ComboBoxEditField, this);
     const int room = field.width() - 2;
     if (fontMetrics().horizontalAdvance(option->currentText) > room)
-        option->currentText = fontMetrics().elidedText(withoutProject(option->currentText), Qt::ElideMiddle, room);
+        option->currentText = fontMetrics().elidedText(withoutProjectName(option->currentText), Qt::ElideMiddle, room);
 }
 
 /// Removes the project's name, which alone may fill the box.
-QString VersionBox::withoutProject(const QString& label) const
+QString VersionBox::withoutProjectName(const QString& label) const
 {
     const auto difference = std::ranges::mismatch(label, m_project);
     qsizetype same = difference.in1 - label.begin();

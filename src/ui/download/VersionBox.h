@@ -29,7 +29,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    QString withoutProject(const QString& label) const;
+    QString withoutProjectName(const QString& label) const;
 
     QString m_project; ///< the project's name
 };

@@ -8,7 +8,7 @@
 
 #include <QPointer>
 
-bool waitOnVersionListLoad(std::chrono::milliseconds patience)
+bool waitOnVersionListLoad(std::chrono::milliseconds timeout)
 {
     static QPointer<Task> s_load;
     const auto list = AppServices::instance()->metadataIndex()->get("net.minecraft");
@@ -19,6 +19,6 @@ bool waitOnVersionListLoad(std::chrono::milliseconds patience)
     s_load = load.get();
     // The connection keeps the task alive until it has ended.
     QObject::connect(load.get(), &Task::finished, list.get(), [load] {}, Qt::SingleShotConnection);
-    runFor(patience, *load);
+    startAndWaitAtMost(timeout, *load);
     return list->isLoaded();
 }

@@ -20,7 +20,7 @@ namespace {
 struct ModListFormat
 {
     const char* extension;
-    const char* exampleLine;
+    const char* defaultTemplate;
 };
 constexpr ModListFormat modListFormats[] = {
     {".html", R"(<li><a href="{url}">{name}</a> [{version}] by {authors}</li>)"},
@@ -89,7 +89,7 @@ void ExportToModListDialog::triggerImp()
     m_ui->finalText->setPlainText(text);
     showPreview(text);
     if (!m_hasOwnTemplate)
-        m_ui->templateText->setPlainText(exampleLine());
+        m_ui->templateText->setPlainText(defaultTemplate());
 }
 
 QString ExportToModListDialog::exportedText() const
@@ -116,7 +116,7 @@ void ExportToModListDialog::templateEdited()
 {
     if (m_format == customFormat)
         triggerImp();
-    else if (m_ui->templateText->toPlainText() != exampleLine())
+    else if (m_ui->templateText->toPlainText() != defaultTemplate())
         m_ui->formatComboBox->setCurrentIndex(customFormat);
 }
 
@@ -126,9 +126,9 @@ void ExportToModListDialog::copy()
     m_ui->finalText->copy();
 }
 
-QString ExportToModListDialog::exampleLine() const
+QString ExportToModListDialog::defaultTemplate() const
 {
-    return modListFormats[m_format].exampleLine;
+    return modListFormats[m_format].defaultTemplate;
 }
 
 QString ExportToModListDialog::extension() const

@@ -49,7 +49,7 @@ private:
     void enableCustom(bool custom);
     QString exportedText() const;
     void showPreview(const QString& text);
-    QString exampleLine() const;
+    QString defaultTemplate() const;
     QString extension() const;
     void save(const QString& path);
 

@@ -28,7 +28,7 @@ ExternalResourcesPage::ExternalResourcesPage(BaseInstance* instance, ResourceFol
     m_ui->setupUi(this);
     m_ui->actionsToolbar->insertSpacer(m_ui->actionViewFolder);
     setUp(m_ui->actionsToolbar, m_ui->treeView);
-    setTexts([this] { m_ui->retranslateUi(this); });
+    addRetranslator([this] { m_ui->retranslateUi(this); });
     setUpList();
     setUpColumns();
     connectList();
@@ -84,15 +84,15 @@ void ExternalResourcesPage::connectList()
     const QItemSelectionModel* selection = m_ui->treeView->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this] {
         updateActions();
-        showHeaderInfo();
+        showCountsInHeader();
         if (m_ui->frame->isHidden())
-            showSoon();
+            scheduleDetails();
     });
     connect(m_model, &QAbstractItemModel::rowsInserted, this, &ExternalResourcesPage::updateActions);
     connect(m_model, &QAbstractItemModel::rowsRemoved, this, &ExternalResourcesPage::updateActions);
     for (const auto signal : {&ResourceFolderModel::updateFinished, &ResourceFolderModel::parseFinished}) {
-        connect(m_model, signal, this, &ExternalResourcesPage::showHeaderInfo);
-        connect(m_model, signal, this, &ExternalResourcesPage::sortWhenRead);
+        connect(m_model, signal, this, &ExternalResourcesPage::showCountsInHeader);
+        connect(m_model, signal, this, &ExternalResourcesPage::sortWhenParsed);
     }
     connect(m_model, &QAbstractItemModel::rowsInserted, this, [this] { m_filterModel->setDynamicSortFilter(false); });
     connect(
@@ -105,15 +105,15 @@ void ExternalResourcesPage::connectList()
     connect(m_model, &ResourceFolderModel::toggleFailed, this, [this](const QStringList& paths) {
         const bool hasFolder = std::ranges::any_of(paths, [](const QString& path) { return QFileInfo(path).isDir(); });
         const QString reason = hasFolder ? "\n\n" + tr("Folders cannot be disabled.") : QString();
-        tellFailure(tr("Could not enable or disable:\n%1") + reason, paths);
+        showFailedPaths(tr("Could not enable or disable:\n%1") + reason, paths);
     });
 
-    m_showTimer.setSingleShot(true);
-    connect(&m_showTimer, &QTimer::timeout, this, &ExternalResourcesPage::showCurrent);
-    connect(selection, &QItemSelectionModel::currentChanged, this, &ExternalResourcesPage::showSoon);
+    m_detailsTimer.setSingleShot(true);
+    connect(&m_detailsTimer, &QTimer::timeout, this, &ExternalResourcesPage::updateDetails);
+    connect(selection, &QItemSelectionModel::currentChanged, this, &ExternalResourcesPage::scheduleDetails);
     connect(m_filterModel, &QAbstractItemModel::dataChanged, this, [this](const auto& first, const auto& last) {
         if (first.row() <= m_shownRow.row() && m_shownRow.row() <= last.row())
-            m_showTimer.start(0);
+            m_detailsTimer.start(0);
     });
 }
 
@@ -133,10 +133,10 @@ void ExternalResourcesPage::connectActions()
 void ExternalResourcesPage::openedImpl()
 {
     ToolBarPage::openedImpl();
-    m_model->fitColumns(m_ui->treeView); // the font may have changed since the page was made
+    m_model->setDefaultColumnWidths(m_ui->treeView); // the font may have changed since the page was made
     m_saveTimer.stop();
     if (m_model->size() > 0) // the files were read when the page was open before
-        showHeaderInfo();
+        showCountsInHeader();
     m_model->startWatching();
 }
 
@@ -151,7 +151,7 @@ void ExternalResourcesPage::retranslate()
 {
     ToolBarPage::retranslate();
     m_model->retranslate();
-    showHeaderInfo();
+    showCountsInHeader();
 }
 
 /// Saves the columns if they have changed since the last time.
@@ -211,7 +211,7 @@ QString ExternalResourcesPage::extraHeaderInfoString() const
 }
 
 /// Sorts the list once all new files have been read. Otherwise the rows would move with each of them.
-void ExternalResourcesPage::sortWhenRead()
+void ExternalResourcesPage::sortWhenParsed()
 {
     if (m_filterModel->dynamicSortFilter() || m_model->hasPendingParseTasks())
         return;
@@ -219,27 +219,27 @@ void ExternalResourcesPage::sortWhenRead()
     m_filterModel->invalidate();
 }
 
-void ExternalResourcesPage::showHeaderInfo()
+void ExternalResourcesPage::showCountsInHeader()
 {
     if (headerInfoHandler)
         headerInfoHandler(id(), extraHeaderInfoString());
 }
 
 /// Shows the details after a pause, as they shrink the list. No row may move between the two clicks of a double click.
-void ExternalResourcesPage::showSoon()
+void ExternalResourcesPage::scheduleDetails()
 {
-    const bool waits = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
-    m_showTimer.start(waits ? QApplication::doubleClickInterval() : 0);
+    const bool needsDelay = m_ui->frame->isHidden() && QGuiApplication::mouseButtons() != Qt::NoButton;
+    m_detailsTimer.start(needsDelay ? QApplication::doubleClickInterval() : 0);
 }
 
-void ExternalResourcesPage::showCurrent()
+void ExternalResourcesPage::updateDetails()
 {
     updateActions(); // some actions depend on the details of the file
     const QModelIndex current = m_ui->treeView->currentIndex();
     const QModelIndex previous = std::exchange(m_shownRow, current);
     if (!current.isValid())
         m_ui->frame->clear();
-    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // focusing the list makes a row current
+    else if (m_selectedCount > 0 || !m_ui->frame->isHidden()) // the focus makes a row current, but selects none
         updateFrame(current, previous);
 }
 
@@ -298,10 +298,10 @@ void ExternalResourcesPage::install(const QStringList& paths)
     const auto task = m_model->createInstallTask(paths);
     const QPointer self(this);
     if (runWithProgress(*task, window(), 300ms) && self)
-        tellFailure(tr("Could not add:\n%1"), task->result());
+        showFailedPaths(tr("Could not add:\n%1"), task->result());
 }
 
-void ExternalResourcesPage::tellFailure(const QString& text, const QStringList& paths)
+void ExternalResourcesPage::showFailedPaths(const QString& text, const QStringList& paths)
 {
     if (!paths.isEmpty())
         CustomMessageBox::showError(this, tr("Error"), text.arg(paths.join('\n')));
@@ -347,7 +347,7 @@ void ExternalResourcesPage::deleteResources(const QItemSelection& selection)
     if (m_model->deleteResources(rows))
         return;
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
-    tellFailure(tr("Could not remove:\n%1"), paths);
+    showFailedPaths(tr("Could not remove:\n%1"), paths);
 }
 
 void ExternalResourcesPage::enableItem()

@@ -81,17 +81,17 @@ private:
     void connectList();
     void connectActions();
     bool listFilter(const QKeyEvent& event);
-    void sortWhenRead();
-    void showHeaderInfo();
+    void sortWhenParsed();
+    void showCountsInHeader();
     void install(const QStringList& paths);
-    void tellFailure(const QString& text, const QStringList& paths);
-    void showSoon();
-    void showCurrent();
+    void showFailedPaths(const QString& text, const QStringList& paths);
+    void scheduleDetails();
+    void updateDetails();
     void saveColumns();
 
     QString m_fileFilter;
     int m_selectedCount = 0;
     QPersistentModelIndex m_shownRow; ///< the row whose details are shown
-    QTimer m_showTimer;
+    QTimer m_detailsTimer;
     QTimer m_saveTimer;
 };

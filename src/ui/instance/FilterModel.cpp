@@ -12,8 +12,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int thumbnailSize = 256;
-constexpr int mostThumbnails = 512; // of 256 KiB each
-constexpr auto pauseBetweenNews = 100ms;
+constexpr int maxThumbnails = 512; // of 256 KiB each
+constexpr auto updateInterval = 100ms;
 const QString hiddenSuffix = ".png";
 
 /// Returns a null image when the file is no picture, or takes too long to read.
@@ -44,14 +44,14 @@ FilterModel::Version::Version(const QString& path)
 FilterModel::FilterModel(QObject* parent)
     : QIdentityProxyModel(parent)
     , m_placeholder(QIcon::fromTheme("screenshot-placeholder"))
-    , m_thumbnails(mostThumbnails)
+    , m_thumbnails(maxThumbnails)
 {
     m_threads.setMaxThreadCount(4);
-    m_pause.setSingleShot(true);
-    m_pause.setInterval(pauseBetweenNews);
-    connect(&m_pause, &QTimer::timeout, this, [this] {
-        if (m_hasNews)
-            announce();
+    m_updateTimer.setSingleShot(true);
+    m_updateTimer.setInterval(updateInterval);
+    connect(&m_updateTimer, &QTimer::timeout, this, [this] {
+        if (m_isUpdatePending)
+            emitThumbnailsChanged();
     });
 }
 
@@ -116,13 +116,13 @@ void FilterModel::queueThumbnail(const QString& path)
     const auto work = [this, path] {
         const Version version(path);
         const QImage picture = makeThumbnail(path);
-        QMetaObject::invokeMethod(this, [=, this] { takeThumbnail(path, picture, version); });
+        QMetaObject::invokeMethod(this, [=, this] { storeThumbnail(path, picture, version); });
     };
     // Newer requests have priority, as the player has scrolled to those pictures last.
     m_threads.start(work, int(std::chrono::steady_clock::now().time_since_epoch() / 100ms));
 }
 
-void FilterModel::takeThumbnail(const QString& path, const QImage& picture, const Version& version)
+void FilterModel::storeThumbnail(const QString& path, const QImage& picture, const Version& version)
 {
     m_queued.remove(path);
     if (picture.isNull())
@@ -131,16 +131,16 @@ void FilterModel::takeThumbnail(const QString& path, const QImage& picture, cons
     m_thumbnails.insert(path, new Thumbnail{icon, version});
     if (version != Version(path)) // the file has changed
         queueThumbnail(path);
-    announce();
+    emitThumbnailsChanged();
 }
 
 /// Emits `dataChanged` for several thumbnails at a time, as the view then requests all visible ones.
-void FilterModel::announce()
+void FilterModel::emitThumbnailsChanged()
 {
-    m_hasNews = m_pause.isActive();
-    if (m_hasNews)
+    m_isUpdatePending = m_updateTimer.isActive();
+    if (m_isUpdatePending)
         return;
-    m_pause.start();
+    m_updateTimer.start();
     const auto* files = qobject_cast<QFileSystemModel*>(sourceModel());
     const QModelIndex folder = mapFromSource(files->index(files->rootPath()));
     if (const int count = rowCount(folder); count > 0)

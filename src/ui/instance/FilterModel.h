@@ -46,13 +46,13 @@ private:
     };
 
     void queueThumbnail(const QString& path);
-    void takeThumbnail(const QString& path, const QImage& picture, const Version& version);
-    void announce();
+    void storeThumbnail(const QString& path, const QImage& picture, const Version& version);
+    void emitThumbnailsChanged();
 
     const QIcon m_placeholder;
     QCache<QString, Thumbnail> m_thumbnails; ///< by path; the least recently used are dropped
     QSet<QString> m_queued;
-    QTimer m_pause;
-    bool m_hasNews = false;
+    QTimer m_updateTimer;
+    bool m_isUpdatePending = false;
     QThreadPool m_threads; ///< the last member, as its destructor waits for work that uses the others
 };

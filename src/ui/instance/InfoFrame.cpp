@@ -65,7 +65,7 @@ QString licensesOf(const Mod& mod)
 }
 
 /// Removes empty lines.
-QString compacted(const QString& html)
+QString removeEmptyLines(const QString& html)
 {
     static const QRegularExpression lineBreaks("\n+");
     return html.trimmed().replace(lineBreaks, "\n");
@@ -77,7 +77,7 @@ QString withLineBreaks(QString html)
 }
 
 /// Returns the first `length` characters, or fewer where that would cut a tag or an escaped character.
-QString cutHtml(const QString& html, qsizetype length)
+QString truncateHtml(const QString& html, qsizetype length)
 {
     for (const auto& [first, last] : {std::pair('<', '>'), std::pair('&', ';')}) {
         const qsizetype start = html.lastIndexOf(first, length - 1);
@@ -108,7 +108,7 @@ InfoFrame::InfoFrame(QWidget* parent) : QFrame(parent), m_ui(std::make_unique<Ui
     setImage();
     updateHiddenState();
     for (QLabel* label : {m_ui->nameLabel, m_ui->issueTrackerLabel})
-        openLinksOf(label);
+        enableLinks(label);
     const auto openLinkOrText = [this](const QString& fullText, const QString& link) {
         if (fullText.isEmpty())
             DesktopServices::openLink(QUrl(link));
@@ -135,8 +135,8 @@ void InfoFrame::setDescription(const QString& html)
     QTextDocument text;
     text.setUndoRedoEnabled(false);
     text.setDefaultFont(m_ui->descriptionLabel->font());
-    const QString whole = withLineBreaks(compacted(html));
-    const QString start = whole.size() > maxMarkupLength ? cutHtml(whole, maxMarkupLength) : whole;
+    const QString whole = withLineBreaks(removeEmptyLines(html));
+    const QString start = whole.size() > maxMarkupLength ? truncateHtml(whole, maxMarkupLength) : whole;
     text.setHtml(start);
     if (text.characterCount() <= maxShownLength && start.size() == whole.size()) {
         setLine(m_ui->descriptionLabel, whole);
@@ -153,10 +153,10 @@ void InfoFrame::setDescription(const QString& html)
 
 void InfoFrame::setLicense(const QString& html)
 {
-    const QString text = compacted(html);
+    const QString text = removeEmptyLines(html);
     const bool isCut = text.size() > maxShownLength;
     m_fullLicense = isCut ? html : QString();
-    setLine(m_ui->licenseLabel, withLineBreaks(isCut ? cutHtml(text, maxShownLength - 3) + linkToFullText : text));
+    setLine(m_ui->licenseLabel, withLineBreaks(isCut ? truncateHtml(text, maxShownLength - 3) + linkToFullText : text));
 }
 
 void InfoFrame::setIssueTracker(const QString& html)

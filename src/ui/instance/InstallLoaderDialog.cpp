@@ -27,7 +27,7 @@ QString InstallLoaderDialog::dialogTitle()
     return tr("Install Loader");
 }
 
-VersionSelectWidget* InstallLoaderDialog::versionsOf(BasePage* page) const
+VersionSelectWidget* InstallLoaderDialog::versionSelector(BasePage* page) const
 {
     return static_cast<InstallLoaderPage*>(page);
 }

@@ -24,7 +24,7 @@ public slots:
     void done(int result) override;
 
 protected:
-    VersionSelectWidget* versionsOf(BasePage* page) const override;
+    VersionSelectWidget* versionSelector(BasePage* page) const override;
 
 private:
     const QPointer<PackProfile> m_profile;

@@ -15,7 +15,7 @@ InstallLoaderPage::InstallLoaderPage(const ModPlatform::ModLoader& loader, const
     const QString game = profile.getComponentVersion("net.minecraft");
     setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));
     setCurrentVersion(profile.getComponentVersion(loader.uid));
-    if (loader.firstGame && Version(game) < Version(loader.firstGame))
+    if (loader.minimumGameVersion && Version(game) < Version(loader.minimumGameVersion))
         setExactFilter(BaseVersionList::ParentGameVersionRole, "AAA"); // matches no version
     else
         setExactIfPresentFilter(BaseVersionList::ParentGameVersionRole, game);

@@ -30,7 +30,7 @@ InstanceWindow::InstanceWindow(BaseInstance* instance, QWidget* parent)
     setContentsMargins(0, 0, 0, 0);
     createButtons();
     retranslate();
-    updatePages();
+    lockPagesDuringUpdate();
 
     connect(instance, &BaseInstance::propertiesChanged, this, &InstanceWindow::updateTitle);
     connect(instance, &BaseInstance::profilerChanged, this, &InstanceWindow::updateButtons);
@@ -120,7 +120,7 @@ void InstanceWindow::updateButtons()
     m_launchButton->setMenu(menu);
 }
 
-void InstanceWindow::updatePages()
+void InstanceWindow::lockPagesDuringUpdate()
 {
     if (!m_container)
         return;
@@ -159,7 +159,7 @@ bool InstanceWindow::saveAll()
 void InstanceWindow::runningStateChanged(bool isRunning)
 {
     updateButtons();
-    updatePages();
+    lockPagesDuringUpdate();
     refreshContainer();
     const bool wasRunning = std::exchange(m_isRunning, isRunning);
     if (isRunning && !wasRunning) // the signal also comes when an update begins or ends

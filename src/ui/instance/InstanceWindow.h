@@ -51,7 +51,7 @@ private:
     void updateTitle();
     void updateButtons();
     /// Disables the pages that could change the instance during an update.
-    void updatePages();
+    void lockPagesDuringUpdate();
 
     const QPointer<BaseInstance> m_instance;
     const QString m_instanceId; ///< still valid when the instance was deleted

@@ -61,7 +61,7 @@ QString reasonToSignInAgain(const MinecraftAccount& account)
     }
 }
 
-/// Tells the player to unlock the key store, as the system's window for that may be behind ours.
+/// Tells the player that the launch waits for the key store, as the system's prompt may be behind our windows.
 class KeyStoreOpening : public Task
 {
 public:
@@ -115,8 +115,8 @@ void LaunchController::login()
         emitFailed(tr("No account selected for launch"));
         return;
     }
-    const bool lacksProfile = m_accountToUse->accountData()->profileId().isEmpty();
-    if (m_actualMode == LaunchMode::Normal && lacksProfile && !setUpProfile())
+    const bool needsProfile = m_accountToUse->accountData()->profileId().isEmpty();
+    if (m_actualMode == LaunchMode::Normal && needsProfile && !createMinecraftProfile())
         return;
 
     m_session = std::make_shared<AuthSession>();
@@ -145,11 +145,11 @@ void LaunchController::decideAccount()
         QString question = tr("To play Minecraft, you need an account that is signed in.\n"
                               "Do you want to open the account manager to add one now?");
         if (!supportsMicrosoft())
-            question += "\n\n" + MSALoginDialog::noIdentifierText();
+            question += "\n\n" + MSALoginDialog::missingClientIdText();
         if (!CustomMessageBox::confirm(m_parentWidget, tr("No Accounts"), question, QMessageBox::Information,
                                        QMessageBox::Yes))
             return;
-        LauncherWindows::instance()->askForSettings(m_parentWidget, "accounts");
+        LauncherWindows::instance()->execSettings(m_parentWidget, "accounts");
     }
 
     const int row = profileId.isEmpty() ? -1 : accounts->findAccountByProfileId(profileId);
@@ -175,7 +175,8 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
         return LaunchDecision::Continue;
     }
 
-    if (!waitFor(makeShared<KeyStoreOpening>(m_accountToUse)) || (needsRefresh(account) && !refreshAccount()))
+    if (!runWithProgressDialog(makeShared<KeyStoreOpening>(m_accountToUse)) ||
+        (needsRefresh(account) && !refreshAccount()))
         return LaunchDecision::Abort;
     QString reason = reasonToSignInAgain(account);
     if (!reason.isEmpty()) {
@@ -188,11 +189,12 @@ LaunchController::LaunchDecision LaunchController::decideLaunchMode()
 
 bool LaunchController::refreshAccount()
 {
-    return waitFor(m_accountToUse->sharedRefresh()); // another launch may be waiting for the same refresh
+    // Another launch may be waiting for the same refresh.
+    return runWithProgressDialog(m_accountToUse->createSharedRefresh());
 }
 
 /// Runs the task with a progress dialog. Returns false when the player aborts.
-bool LaunchController::waitFor(const Task::Ptr& task)
+bool LaunchController::runWithProgressDialog(const Task::Ptr& task)
 {
     task->start();
     ProgressDialog dialog(m_parentWidget);
@@ -205,7 +207,7 @@ bool LaunchController::reauthenticateAccount(const QString& reason)
 {
     if (!supportsMicrosoft()) {
         const QString text = tr("%1. This build of the launcher cannot sign in to Microsoft accounts.").arg(reason) +
-                             "\n\n" + MSALoginDialog::noIdentifierText();
+                             "\n\n" + MSALoginDialog::missingClientIdText();
         CustomMessageBox::plain(m_parentWidget, tr("Account refresh failed"), text, QMessageBox::Warning)->exec();
         return false;
     }
@@ -238,7 +240,7 @@ bool LaunchController::reauthenticateAccount(const QString& reason)
 }
 
 /// Asks for a player name, and loads the new profile into the account. Returns false if the launch has ended.
-bool LaunchController::setUpProfile()
+bool LaunchController::createMinecraftProfile()
 {
     ProfileSetupDialog dialog(m_accountToUse, m_parentWidget);
     if (dialog.exec() != QDialog::Accepted || !refreshAccount()) {
@@ -309,12 +311,12 @@ void LaunchController::launchInstance()
     };
     // Queued, as the instance may be in its destructor when it deletes the launch.
     connect(m_launchTask, &QObject::destroyed, this, onRemoved, Qt::QueuedConnection);
-    prependDiagnostics();
+    prependDiagnosticSteps();
     m_launchTask->start();
 }
 
 /// Adds the steps whose output begins the game log. The step that is prepended last runs first.
-void LaunchController::prependDiagnostics()
+void LaunchController::prependDiagnosticSteps()
 {
     const bool isOnline = m_actualMode == LaunchMode::Normal;
     if (isOnline) {
@@ -346,14 +348,14 @@ void LaunchController::readyForLaunch()
     }
     BaseProfiler* const profiler = m_profiler->createProfiler(m_instance, this);
     connect(profiler, &BaseProfiler::readyToLaunch, this,
-            [this, profiler](const QString& message) { waitForProfiler(profiler, message); });
+            [this, profiler](const QString& message) { launchAfterConfirmation(profiler, message); });
     connect(profiler, &BaseProfiler::abortLaunch, this, [this](const QString& message) {
         failProfiling(nullptr, tr("Error"), tr("Couldn't start the profiler: %1").arg(message));
     });
     profiler->beginProfiling(m_launchTask);
 }
 
-void LaunchController::waitForProfiler(BaseProfiler* profiler, const QString& message)
+void LaunchController::launchAfterConfirmation(BaseProfiler* profiler, const QString& message)
 {
     const QString text = tr("The game launch is delayed until you press the button. This is the right time to setup "
                             "the profiler, as the profiler server is running now.\n\n%1")
@@ -396,10 +398,10 @@ void LaunchController::onProgressRequested(Task* task)
     m_launchTask->proceed(); // may end the launch
     if (!step || step->isFinished())
         return;
-    // Doesn't wait for the dialog: while an instance is being created, a nested event loop would hold that up.
+    // Does not wait for the dialog, as a nested event loop would block the creation of another instance.
     auto* const dialog = new ProgressDialog(m_parentWidget);
     dialog->setSkipButton(true, tr("Abort"));
-    dialog->openWithTask(step);
+    dialog->openForRunningTask(step);
 }
 
 void LaunchController::onSucceeded()

@@ -53,14 +53,14 @@ private:
     void decideAccount();
     LaunchDecision decideLaunchMode();
     bool refreshAccount();
-    bool waitFor(const Task::Ptr& task);
+    bool runWithProgressDialog(const Task::Ptr& task);
     bool reauthenticateAccount(const QString& reason);
-    bool setUpProfile();
+    bool createMinecraftProfile();
     std::optional<QString> askOfflineName(const QString& suggestion);
 
     void launchInstance();
-    void prependDiagnostics();
-    void waitForProfiler(BaseProfiler* profiler, const QString& message);
+    void prependDiagnosticSteps();
+    void launchAfterConfirmation(BaseProfiler* profiler, const QString& message);
     void failProfiling(QWidget* parent, const QString& title, const QString& text);
     void failWithMessage(const QString& reason);
 

@@ -10,7 +10,7 @@ class QCheckBox;
 class QLineEdit;
 class QPushButton;
 
-/// What all pages with a log have: the console font, the search, and check boxes whose state the log model keeps.
+/// The common parts of pages with a log: the console font, the search, and check boxes whose state the model keeps.
 class LogDisplay : public QObject
 {
     Q_OBJECT

@@ -46,15 +46,15 @@ void LogPage::onInstanceLaunchTaskChanged(LaunchTask* task)
 void LogPage::setInstanceLaunchTaskChanged(LaunchTask* task, bool initial)
 {
     const shared_qobject_ptr<LogModel> previous = std::exchange(m_model, task ? task->getLogModel() : nullptr);
-    m_movedTo = m_model ? m_model->movedTo() : QString();
-    m_ui->btnOtherLogs->setVisible(!m_movedTo.isEmpty());
+    m_savedFile = m_model ? m_model->savedFile() : QString();
+    m_ui->btnOtherLogs->setVisible(!m_savedFile.isEmpty());
     for (QPushButton* button : {m_ui->btnCopy, m_ui->btnPaste, m_ui->btnClear})
-        button->setEnabled(m_model && m_movedTo.isEmpty());
-    if (!m_movedTo.isEmpty()) {
+        button->setEnabled(m_model && m_savedFile.isEmpty());
+    if (!m_savedFile.isEmpty()) {
         m_model.reset();
         m_display->showText(tr("To save memory, the launcher has put the log of this game into the file %1.\n"
                                "You can read it under \"Other Logs\".")
-                                .arg(m_movedTo));
+                                .arg(m_savedFile));
         return;
     }
     if (m_model && initial)
@@ -100,7 +100,7 @@ void LogPage::on_btnClear_clicked()
 
 void LogPage::on_btnOtherLogs_clicked()
 {
-    const QString file = m_movedTo;
+    const QString file = m_savedFile;
     if (!parentContainer || !parentContainer->selectPage("logs"))
         return;
     if (auto* page = dynamic_cast<OtherLogsPage*>(parentContainer->getPage("logs")))

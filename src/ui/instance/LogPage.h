@@ -38,5 +38,5 @@ private:
     const std::unique_ptr<Ui::LogPage> m_ui;
     LogDisplay* m_display;
     shared_qobject_ptr<LogModel> m_model; ///< kept alive, as the launch may be deleted first
-    QString m_movedTo;                    ///< the file to which the log was moved, if any
+    QString m_savedFile;                  ///< the file to which the log was moved, if any
 };

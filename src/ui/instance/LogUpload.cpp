@@ -19,7 +19,7 @@ constexpr int maxSharedLines = 25'000;
 constexpr int firstSharedLines = 10'000;
 constexpr int lastSharedLines = 14'900;
 
-const PasteUpload::PasteTypeInfo& logShare()
+const PasteUpload::PasteTypeInfo& defaultPasteService()
 {
     return PasteUpload::PasteTypes[PasteUpload::LogShare];
 }
@@ -39,7 +39,7 @@ bool confirmUpload(const QString& name, const QString& host, QWidget* parent)
 }
 
 /// Returns the text to upload, or nothing when the player cancels.
-std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
+std::optional<QString> offerTruncation(const QString& text, QWidget* parent)
 {
     const qsizetype lines = text.count('\n');
     if (lines <= maxSharedLines)
@@ -53,7 +53,7 @@ std::optional<QString> fitForLogShare(const QString& text, QWidget* parent)
             "crashes at the end.\n\n"
             "Proceed with truncation?")
             .arg(QString::number(lines), QString::number(maxSharedLines), QString::number(firstSharedLines),
-                 QString::number(lastSharedLines), logShare().name);
+                 QString::number(lastSharedLines), defaultPasteService().name);
     switch (CustomMessageBox::plain(parent, QObject::tr("Confirm Truncation"), question, QMessageBox::Warning,
                                     QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No)
                 ->exec()) {
@@ -102,8 +102,9 @@ QString LogUpload::shortened(const QString& log)
     if (lines.size() <= maxSharedLines)
         return log;
     const QString rule(60, '-');
-    const QStringList banner = {rule, "----------------------- Log truncated ----------------------", rule,
-                                "----- Middle portion omitted to fit " + logShare().name + " size limits ----", rule};
+    const QStringList banner = {
+        rule, "----------------------- Log truncated ----------------------", rule,
+        "----- Middle portion omitted to fit " + defaultPasteService().name + " size limits ----", rule};
     // The last element of `lines` is the empty text after the last line break.
     return lines.first(firstSharedLines).join('\n') + QString(10, '\n') + banner.join('\n') + QString(11, '\n') +
            lines.last(lastSharedLines + 1).join('\n');
@@ -124,8 +125,8 @@ std::optional<QString> LogUpload::run(QWidget* parent, const QString& name, QStr
     if (const QUrl url(base); url.isValid()) {
         if (!confirmUpload(name, url.host(QUrl::FullyDecoded), window))
             return {};
-        if (base == logShare().defaultBase)
-            wanted = fitForLogShare(*wanted, window);
+        if (base == defaultPasteService().defaultBase)
+            wanted = offerTruncation(*wanted, window);
     }
     if (!wanted)
         return {};

@@ -10,7 +10,7 @@ namespace {
 constexpr qsizetype maxShownLength = 30'000;
 
 /// The `userState` of a text block that continues the line of the previous block.
-constexpr int isRestOfLine = 1;
+constexpr int continuationState = 1;
 
 } // namespace
 
@@ -31,7 +31,7 @@ void LogView::setModel(QAbstractItemModel* model)
     m_model = model;
     if (model) {
         connect(model, &QAbstractItemModel::modelReset, this, &LogView::repopulate);
-        connect(model, &QAbstractItemModel::rowsInserted, this, &LogView::updateSoon);
+        connect(model, &QAbstractItemModel::rowsInserted, this, &LogView::scheduleUpdate);
         connect(model, &QAbstractItemModel::rowsRemoved, this, &LogView::rowsRemoved);
         connect(model, &QObject::destroyed, this, [this] { setModel(nullptr); });
     }
@@ -42,7 +42,7 @@ void LogView::repopulate()
 {
     m_follow = m_follow && isAtEnd();
     clear();
-    m_looks.clear();
+    m_formats.clear();
     m_shownRows = 0;
     m_droppedRows = 0;
     insertNewLines();
@@ -85,25 +85,25 @@ void LogView::rowsRemoved(const QModelIndex&, int first, int last)
     const int shown = std::min(last - first + 1, m_shownRows); // the other removed rows were not in the text yet
     m_shownRows -= shown;
     m_droppedRows += shown;
-    updateSoon();
+    scheduleUpdate();
 }
 
-void LogView::updateSoon()
+void LogView::scheduleUpdate()
 {
     if (!m_updateTimer.isActive())
         m_updateTimer.start();
 }
 
-int LogView::lookOf(const QModelIndex& line)
+int LogView::findOrAddFormat(const QModelIndex& line)
 {
     const QVariant font = line.data(Qt::FontRole);
     const QVariant foreground = m_colorLines ? line.data(Qt::ForegroundRole) : QVariant();
     const QVariant background = m_colorLines ? line.data(Qt::BackgroundRole) : QVariant();
-    const auto known = std::find_if(m_looks.cbegin(), m_looks.cend(), [&](const Look& look) {
-        return look.foreground == foreground && look.background == background && look.font == font;
+    const auto known = std::find_if(m_formats.cbegin(), m_formats.cend(), [&](const LineFormat& candidate) {
+        return candidate.foreground == foreground && candidate.background == background && candidate.font == font;
     });
-    if (known != m_looks.cend())
-        return int(known - m_looks.cbegin());
+    if (known != m_formats.cend())
+        return int(known - m_formats.cbegin());
 
     QTextCharFormat format;
     if (font.isValid())
@@ -112,8 +112,8 @@ int LogView::lookOf(const QModelIndex& line)
         format.setForeground(foreground.value<QColor>());
     if (background.isValid())
         format.setBackground(background.value<QColor>());
-    m_looks.append({font, foreground, background, format});
-    return int(m_looks.size()) - 1;
+    m_formats.append({font, foreground, background, format});
+    return int(m_formats.size()) - 1;
 }
 
 /// Whether the view is scrolled to the end, with a tolerance of one line while it follows new lines.
@@ -141,7 +141,7 @@ void LogView::removeDroppedLines()
     for (; m_droppedRows > 0; --m_droppedRows) {
         do
             first = first.next();
-        while (first.userState() == isRestOfLine);
+        while (first.userState() == continuationState);
     }
     // Keeps the scroll position as a line within a block, as the number of wrapped lines above changes.
     const QTextBlock top = firstVisibleBlock();
@@ -180,7 +180,7 @@ void LogView::insertNewLines()
 void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
 {
     const QString text = line.data().toString();
-    const QTextCharFormat& format = m_looks[lookOf(line)].format;
+    const QTextCharFormat& format = m_formats[findOrAddFormat(line)].format;
     const int firstBlock = end.blockNumber();
     qsizetype start = 0;
     do {
@@ -190,7 +190,7 @@ void LogView::insertLine(QTextCursor& end, const QModelIndex& line)
     } while (start < text.size());
     // Line breaks within the text have made further blocks, too.
     for (QTextBlock rest = end.block().previous(); rest.blockNumber() > firstBlock; rest = rest.previous())
-        rest.setUserState(isRestOfLine);
+        rest.setUserState(continuationState);
 }
 
 void LogView::scrollToBottom()

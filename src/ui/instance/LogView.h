@@ -31,7 +31,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    struct Look
+    struct LineFormat
     {
         QVariant font;
         QVariant foreground;
@@ -41,18 +41,18 @@ private:
 
     void repopulate();
     void rowsRemoved(const QModelIndex& parent, int first, int last);
-    void updateSoon();
+    void scheduleUpdate();
     void updateLines();
     void removeDroppedLines();
     void insertNewLines();
     void insertLine(QTextCursor& end, const QModelIndex& line);
-    int lookOf(const QModelIndex& line);
+    int findOrAddFormat(const QModelIndex& line);
     bool isAtEnd() const;
 
     QPointer<QAbstractItemModel> m_model;
-    QList<Look> m_looks;   ///< the different fonts and colours of the lines
-    int m_shownRows = 0;   ///< number of the model's rows in the text, from the first on
-    int m_droppedRows = 0; ///< number of removed rows with which the text still begins
+    QList<LineFormat> m_formats; ///< the different fonts and colours of the lines
+    int m_shownRows = 0;         ///< number of the model's rows in the text, from the first on
+    int m_droppedRows = 0;       ///< number of rows removed from the model that are still in the text
     QTimer m_updateTimer;
     bool m_follow = false;
     bool m_colorLines = true;

@@ -74,7 +74,7 @@ ManagedPackPage::ManagedPackPage(BaseInstance* instance, PackKind kind, QWidget*
 
 ManagedPackPage::~ManagedPackPage()
 {
-    if (m_instance && m_instance->hasItsFolder())
+    if (m_instance && m_instance->isFolderStillPresent())
         ManagedPackPage::apply();
 }
 
@@ -85,11 +85,11 @@ void ManagedPackPage::setUpForm()
     m_ui->updateButton->setVisible(m_canUpdate);
     m_ui->updateFromFileButton->setVisible(m_canUpdate);
     m_ui->reloadButton->hide();
-    openLinksOf(m_ui->packOrigin);
+    enableLinks(m_ui->packOrigin);
     m_ui->changelogTextBrowser->setLinkHandler(openRedirect);
 
     QComboBox* const versions = m_ui->versionsComboBox;
-    versions->setStyleSheet({}); // the style below does the same
+    versions->setStyleSheet({}); // removes the style sheet of `VersionBox`, as the style below does the same
     if (!QStyleFactory::keys().contains("gtk2"))
         versions->setStyle(NoBigComboBoxStyle::getInstance(versions->style()));
     versions->view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -159,7 +159,7 @@ void ManagedPackPage::refresh()
                                                            m_ui->packOriginLabel, m_ui->versionsComboBox})
         widget->setVisible(isOnPlatform);
     if (!isOnPlatform) {
-        refreshLocalPack();
+        showLocalPackInfo();
         return;
     }
     m_ui->packName->setText(m_instance->getManagedPackName());
@@ -169,7 +169,7 @@ void ManagedPackPage::refresh()
                                        m_instance->getManagedPackVersionID().toHtmlEscaped()));
 }
 
-void ManagedPackPage::refreshLocalPack()
+void ManagedPackPage::showLocalPackInfo()
 {
     m_ui->packName->setText(m_instance->name());
     const QString text = tr("This is a local modpack.\n"
@@ -226,12 +226,12 @@ void ManagedPackPage::updatePack(std::unique_ptr<InstanceImportTask> task, const
     if (isAborted)
         return;
     const QString version = succeeded ? m_instance->getManagedPackVersionName() : versionName;
-    const auto tellResult = [=, this] { onUpdateTaskCompleted(succeeded, version); };
+    const auto reportResult = [=, this] { onUpdateTaskCompleted(succeeded, version); };
     // The player first reads the reason or the warnings, which `runInstanceTask` has shown.
     if (const auto* details = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
-        connect(details, &QDialog::finished, this, tellResult);
+        connect(details, &QDialog::finished, this, reportResult);
     else
-        tellResult();
+        reportResult();
 }
 
 void ManagedPackPage::onUpdateTaskCompleted(bool succeeded, const QString& version) const

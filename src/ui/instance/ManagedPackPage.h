@@ -67,7 +67,7 @@ protected:
 private:
     void setUpForm();
     void reload();
-    void refreshLocalPack();
+    void showLocalPackInfo();
     /// `version` is the name of the pack's version, if it is known.
     void onUpdateTaskCompleted(bool succeeded, const QString& version) const;
 

@@ -22,7 +22,7 @@ ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model,
                             {.page = &staticMetaObject,
                              .downloads = "Download Mods",
                              .texts = &texts,
-                             .createDialog = dialogFor<ResourceDownload::ModDownloadDialog>(instance, model),
+                             .createDialog = dialogFactory<ResourceDownload::ModDownloadDialog>(instance, model),
                              .loaders = [instance] { return instance->modLoaders(); }},
                             parent)
     , m_components(instance->getPackProfile())
@@ -31,7 +31,7 @@ ModFolderPage::ModFolderPage(MinecraftInstance* instance, ModFolderModel* model,
     setUpUpdateMenu();
     m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewHomepage, m_ui->actionExportMetadata);
     m_ui->actionsToolbar->insertActionAfter(m_ui->actionViewFolder, m_ui->actionViewConfigs);
-    setTexts([this] {
+    addRetranslator([this] {
         m_ui->actionViewHomepage->setToolTip(tr("View the homepages of all selected mods."));
         m_ui->actionExportMetadata->setToolTip(tr("Export mod's metadata to text."));
     });
@@ -45,10 +45,10 @@ PlatformResourcesPage::Texts ModFolderPage::texts()
         .downloadToolTip = tr("Download mods from online mod platforms"),
         .updateToolTip = tr("Try to check or update all selected mods (all mods if none are selected)"),
         .changeVersionToolTip = tr("Change a mod's version."),
-        .withoutMetadata = tr("Mod updates are unavailable when metadata is disabled!"),
-        .whileRunning = tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
-                           "The old files may not be deleted as they are in use.\n"
-                           "Are you sure you want to do this?"),
+        .metadataDisabled = tr("Mod updates are unavailable when metadata is disabled!"),
+        .runningWarning = tr("Updating mods while the game is running may cause mod duplication and game crashes.\n"
+                             "The old files may not be deleted as they are in use.\n"
+                             "Are you sure you want to do this?"),
         .aborted = tr("The mod updater was aborted!"),
         .selectedAreUpToDate = tr("All selected mods are up-to-date! :)"),
         .allAreUpToDate = tr("All mods are up-to-date! :)"),
@@ -69,7 +69,7 @@ void ModFolderPage::setUpUpdateMenu()
             [verify](const Setting&, const QVariant& value) { verify->setVisible(!value.toBool()); });
 }
 
-bool ModFolderPage::isReady()
+bool ModFolderPage::ensureRequiredLoader()
 {
     return m_components->getModLoaders() || promptForModLoader();
 }
@@ -102,16 +102,16 @@ void ModFolderPage::updateFrame(const QModelIndex& current, const QModelIndex&)
 void ModFolderPage::removeItems(const QItemSelection& selection)
 {
     const bool wasRunning = m_instance->isRunning();
-    if (wasRunning && !confirmWhileRunning())
+    if (wasRunning && !confirmRemovalWhileRunning())
         return;
     QStringList dependents = m_mods->idsOf(m_mods->getAffectedMods(selection.indexes(), EnableAction::DISABLE));
     if (!dependents.isEmpty()) {
-        const int answer = askAboutDependents(int(dependents.size()));
+        const int answer = askToDisableDependents(int(dependents.size()));
         if (answer != QMessageBox::Yes && answer != QMessageBox::No) // cancelled, or this page was deleted
             return;
         if (answer == QMessageBox::No)
             dependents.clear();
-        if (!wasRunning && m_instance->isRunning() && !confirmWhileRunning())
+        if (!wasRunning && m_instance->isRunning() && !confirmRemovalWhileRunning())
             return;
     }
 
@@ -121,7 +121,7 @@ void ModFolderPage::removeItems(const QItemSelection& selection)
     deleteResources(selection);
 }
 
-bool ModFolderPage::confirmWhileRunning()
+bool ModFolderPage::confirmRemovalWhileRunning()
 {
     return CustomMessageBox::confirm(this, tr("Confirm Delete"),
                                      tr("If you remove mods while the game is running it may crash your game.\n"
@@ -129,7 +129,7 @@ bool ModFolderPage::confirmWhileRunning()
                                      QMessageBox::Warning);
 }
 
-int ModFolderPage::askAboutDependents(int count)
+int ModFolderPage::askToDisableDependents(int count)
 {
     const QString text = tr("The mods you are trying to delete are required by %1 mods.\n"
                             "Do you want to disable them?");
@@ -159,18 +159,18 @@ void ModFolderPage::exportModMetadata()
 CoreModFolderPage::CoreModFolderPage(MinecraftInstance* instance, ModFolderModel* model, QWidget* parent)
     : ModFolderPage(instance, model, parent)
 {
-    connect(m_components, &PackProfile::resolved, this, &CoreModFolderPage::readGameVersion);
-    readGameVersion();
+    connect(m_components, &PackProfile::resolved, this, &CoreModFolderPage::loadGameVersionFile);
+    loadGameVersionFile();
 }
 
 /// Loads the cached version file of the game if resolving the components has not loaded the file.
-void CoreModFolderPage::readGameVersion()
+void CoreModFolderPage::loadGameVersionFile()
 {
     const ComponentPtr game = m_components->getComponent("net.minecraft");
-    if (m_hasRead || m_components->getCurrentTask() || !m_components->getComponent("net.minecraftforge") || !game ||
-        game->isLoaded())
+    if (m_hasReadVersion || m_components->getCurrentTask() || !m_components->getComponent("net.minecraftforge") ||
+        !game || game->isLoaded())
         return;
-    m_hasRead = true;
+    m_hasReadVersion = true;
     m_components->resolve(Net::Mode::Offline);
 }
 

@@ -21,7 +21,7 @@ public:
     QString helpPage() const override { return "Loader-mods"; }
 
 protected:
-    bool isReady() override;
+    bool ensureRequiredLoader() override;
 
     PackProfile* const m_components;
 
@@ -36,9 +36,9 @@ private:
     void setUpUpdateMenu();
     /// Offers to install a mod loader. Returns whether the player has installed one.
     bool promptForModLoader();
-    bool confirmWhileRunning();
-    /// Returns Yes to disable the dependent mods, No or Cancel.
-    int askAboutDependents(int count);
+    bool confirmRemovalWhileRunning();
+    /// Returns Yes to disable the dependent mods, No to keep them enabled, or Cancel.
+    int askToDisableDependents(int count);
 
     ModFolderModel* const m_mods;
 };
@@ -58,9 +58,9 @@ public:
     bool shouldDisplay() const override;
 
 private:
-    void readGameVersion();
+    void loadGameVersionFile();
 
-    bool m_hasRead = false;
+    bool m_hasReadVersion = false;
 };
 
 class NilModFolderPage : public ModFolderPage

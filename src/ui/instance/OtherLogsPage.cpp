@@ -25,7 +25,7 @@ public:
     OtherLogReader(LogModel& model, bool isLauncherLog) : m_model(model), m_isLauncherLog(isLauncherLog) {}
 
     /// Checked while reading, as a few compressed kilobytes can be larger than the memory.
-    bool isTooBig() const { return m_size > LogModel::largestFile; }
+    bool isTooBig() const { return m_size > LogModel::maxFileSize; }
 
     // These return false to stop reading.
     bool addBlock(const QByteArray& block)
@@ -38,15 +38,15 @@ public:
             QByteArrayView line = QByteArrayView(block).sliced(start, end - start);
             if (!m_pending.isEmpty())
                 line = m_pending.append(line);
-            const bool goOn = addLine(line);
+            const bool shouldContinue = addLine(line);
             m_pending.clear();
-            if (!goOn)
+            if (!shouldContinue)
                 return false;
         }
         m_pending.append(QByteArrayView(block).sliced(start));
         return true;
     }
-    bool addRest() { return addLine(m_pending); }
+    bool addLastLine() { return addLine(m_pending); }
 
 private:
     bool addLine(QByteArrayView bytes)
@@ -73,14 +73,15 @@ private:
     qint64 m_size = 0;
 };
 
-bool removeLog(QFile& file)
+bool trashOrRemoveLog(QFile& file)
 {
     return FS::trash(file.fileName()) || file.remove();
 }
 
 /// Lists the files in the text or, if there are many, in the details.
-QMessageBox* boxAboutLogs(QWidget* parent, const QString& title, const QString& textForFew, const QString& textForMany,
-                          const QStringList& files, QMessageBox::Icon icon, QMessageBox::StandardButtons buttons)
+QMessageBox* createLogFilesBox(QWidget* parent, const QString& title, const QString& textForFew,
+                               const QString& textForMany, const QStringList& files, QMessageBox::Icon icon,
+                               QMessageBox::StandardButtons buttons)
 {
     const QString names = files.join('\n');
     const bool areFew = files.size() <= maxNamedFiles;
@@ -199,7 +200,7 @@ void OtherLogsPage::on_selectLogBox_currentIndexChanged(int index)
 {
     if (!m_instance && index == 0) {
         m_currentFile.clear();
-        showLiveLog();
+        showLiveLauncherLog();
         setControlsEnabled(true);
         return;
     }
@@ -216,21 +217,21 @@ void OtherLogsPage::on_selectLogBox_currentIndexChanged(int index)
 void OtherLogsPage::setControlsEnabled(bool enabled)
 {
     labelReloadButton();
-    m_ui->btnDelete->setEnabled(enabled && !showsLiveLog());
-    m_ui->btnClean->setEnabled(enabled && !showsLiveLog());
-    m_ui->trackLogCheckbox->setEnabled(enabled && showsLiveLog());
+    m_ui->btnDelete->setEnabled(enabled && !showsLiveLauncherLog());
+    m_ui->btnClean->setEnabled(enabled && !showsLiveLauncherLog());
+    m_ui->trackLogCheckbox->setEnabled(enabled && showsLiveLauncherLog());
     for (QWidget* widget : QList<QWidget*>{m_ui->btnReload, m_ui->btnCopy, m_ui->btnPaste, m_ui->text})
         widget->setEnabled(enabled);
 }
 
 void OtherLogsPage::labelReloadButton()
 {
-    m_ui->btnReload->setText(showsLiveLog() ? tr("Clear") : tr("&Reload"));
-    m_ui->btnReload->setToolTip(showsLiveLog() ? tr("Clear the log")
-                                               : tr("Reload the contents of the log from the disk"));
+    m_ui->btnReload->setText(showsLiveLauncherLog() ? tr("Clear") : tr("&Reload"));
+    m_ui->btnReload->setToolTip(showsLiveLauncherLog() ? tr("Clear the log")
+                                                       : tr("Reload the contents of the log from the disk"));
 }
 
-void OtherLogsPage::showLiveLog()
+void OtherLogsPage::showLiveLauncherLog()
 {
     LogModel* const log = AppServices::instance()->logModel();
     m_display->UIToModelState(*log);
@@ -283,7 +284,7 @@ QString OtherLogsPage::read(QFile& file, LogModel& model) const
     const QString tooBig =
         tr("The file (%1) is too big. You may want to open it in a viewer optimized for large files.")
             .arg(file.fileName());
-    if (file.size() > LogModel::largestFile)
+    if (file.size() > LogModel::maxFileSize)
         return tooBig;
 
     OtherLogReader reader(model, !m_instance);
@@ -302,13 +303,13 @@ QString OtherLogsPage::read(QFile& file, LogModel& model) const
         return tooBig;
     if (!error.isEmpty())
         return tr("The file (%1) encountered an error when reading: %2.").arg(file.fileName(), error);
-    reader.addRest();
+    reader.addLastLine();
     return {};
 }
 
 void OtherLogsPage::on_btnReload_clicked()
 {
-    if (!showsLiveLog()) {
+    if (!showsLiveLauncherLog()) {
         reload();
         return;
     }
@@ -317,10 +318,10 @@ void OtherLogsPage::on_btnReload_clicked()
         parentContainer->refreshContainer();
 }
 
-/// Returns the text of the model, as the view splits long lines. A player's name that is split would not be removed.
+/// Returns the text of the model. The view splits long lines, and a player's name that is split would not be removed.
 QString OtherLogsPage::shownText() const
 {
-    const LogModel* log = showsLiveLog() ? AppServices::instance()->logModel() : m_fileModel.get();
+    const LogModel* log = showsLiveLauncherLog() ? AppServices::instance()->logModel() : m_fileModel.get();
     return log ? log->toPlainText() : m_ui->text->toPlainText();
 }
 
@@ -348,7 +349,7 @@ void OtherLogsPage::on_btnDelete_clicked()
     if (!CustomMessageBox::confirm(this, tr("Confirm Deletion"), question))
         return;
     QFile file(fullPath(name));
-    if (!removeLog(file))
+    if (!trashOrRemoveLog(file))
         CustomMessageBox::showError(this, tr("Error"), tr("Unable to delete %1: %2").arg(name, file.errorString()));
 }
 
@@ -357,9 +358,9 @@ void OtherLogsPage::on_btnClean_clicked()
     const QStringList names = getPaths();
     if (names.isEmpty())
         return;
-    if (boxAboutLogs(this, tr("Confirm Cleanup"), tr("Are you sure you want to delete all these files?\n%1"),
-                     tr("Are you sure you want to delete all log files?"), names, QMessageBox::Question,
-                     QMessageBox::Ok | QMessageBox::Cancel)
+    if (createLogFilesBox(this, tr("Confirm Cleanup"), tr("Are you sure you want to delete all these files?\n%1"),
+                          tr("Are you sure you want to delete all log files?"), names, QMessageBox::Question,
+                          QMessageBox::Ok | QMessageBox::Cancel)
             ->exec() != QMessageBox::Ok)
         return;
 
@@ -367,11 +368,11 @@ void OtherLogsPage::on_btnClean_clicked()
     for (const QString& name : names) {
         QFile file(fullPath(name));
         qDebug() << "Deleting log" << file.fileName();
-        if (!removeLog(file))
+        if (!trashOrRemoveLog(file))
             failed.append(name);
     }
     if (!failed.isEmpty())
-        boxAboutLogs(this, tr("Error"), tr("Couldn't delete some files:\n%1"), tr("Couldn't delete some files!"),
-                     failed, QMessageBox::Critical, QMessageBox::Ok)
+        createLogFilesBox(this, tr("Error"), tr("Couldn't delete some files:\n%1"), tr("Couldn't delete some files!"),
+                          failed, QMessageBox::Critical, QMessageBox::Ok)
             ->open();
 }

@@ -53,12 +53,12 @@ private:
     void on_btnDelete_clicked();
     void on_btnClean_clicked();
 
-    bool showsLiveLog() const { return !m_instance && m_currentFile.isEmpty(); }
+    bool showsLiveLauncherLog() const { return !m_instance && m_currentFile.isEmpty(); }
     QString fullPath(const QString& name) const;
     void setControlsEnabled(bool enabled);
     void labelReloadButton();
-    void showLiveLog();
-    /// Reads the chosen file. If that cannot be opened, the player can only try again.
+    void showLiveLauncherLog();
+    /// Reads the chosen file. If the file cannot be opened, only the reload button stays enabled.
     void reload();
     std::unique_ptr<LogModel> newModel() const;
     /// Returns an error message, or an empty string.

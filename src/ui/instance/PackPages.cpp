@@ -13,12 +13,13 @@
 #include <QVBoxLayout>
 
 ResourcePackPage::ResourcePackPage(MinecraftInstance* instance, ResourcePackFolderModel* model, QWidget* parent)
-    : PlatformResourcesPage(instance, model,
-                            {.page = &staticMetaObject,
-                             .downloads = "Download Resource Packs",
-                             .texts = &texts,
-                             .createDialog = dialogFor<ResourceDownload::ResourcePackDownloadDialog>(instance, model)},
-                            parent)
+    : PlatformResourcesPage(
+          instance, model,
+          {.page = &staticMetaObject,
+           .downloads = "Download Resource Packs",
+           .texts = &texts,
+           .createDialog = dialogFactory<ResourceDownload::ResourcePackDownloadDialog>(instance, model)},
+          parent)
 {
 }
 
@@ -30,8 +31,8 @@ PlatformResourcesPage::Texts ResourcePackPage::texts()
         .updateToolTip =
             tr("Try to check or update all selected resource packs (all resource packs if none are selected)"),
         .changeVersionToolTip = tr("Change a resource pack's version."),
-        .withoutMetadata = tr("Resource pack updates are unavailable when metadata is disabled!"),
-        .whileRunning =
+        .metadataDisabled = tr("Resource pack updates are unavailable when metadata is disabled!"),
+        .runningWarning =
             tr("Updating resource packs while the game is running may cause pack duplication and game crashes.\n"
                "The old files may not be deleted as they are in use.\n"
                "Are you sure you want to do this?"),
@@ -54,14 +55,16 @@ void ResourcePackPage::updateFrame(const QModelIndex& current, const QModelIndex
 }
 
 TexturePackPage::TexturePackPage(MinecraftInstance* instance, TexturePackFolderModel* model, QWidget* parent)
-    : PlatformResourcesPage(instance, model,
-                            {.page = &staticMetaObject,
-                             .downloads = "Download Texture Packs",
-                             .texts = &texts,
-                             .createDialog = dialogFor<ResourceDownload::TexturePackDownloadDialog>(instance, model)},
-                            parent)
+    : PlatformResourcesPage(
+          instance, model,
+          {.page = &staticMetaObject,
+           .downloads = "Download Texture Packs",
+           .texts = &texts,
+           .createDialog = dialogFactory<ResourceDownload::TexturePackDownloadDialog>(instance, model)},
+          parent)
 {
-    setTexts([this] { m_ui->actionViewHomepage->setToolTip(tr("View the homepages of all selected texture packs.")); });
+    addRetranslator(
+        [this] { m_ui->actionViewHomepage->setToolTip(tr("View the homepages of all selected texture packs.")); });
 }
 
 PlatformResourcesPage::Texts TexturePackPage::texts()
@@ -72,8 +75,8 @@ PlatformResourcesPage::Texts TexturePackPage::texts()
         .updateToolTip =
             tr("Try to check or update all selected texture packs (all texture packs if none are selected)"),
         .changeVersionToolTip = tr("Change a texture pack's version."),
-        .withoutMetadata = tr("Texture pack updates are unavailable when metadata is disabled!"),
-        .whileRunning =
+        .metadataDisabled = tr("Texture pack updates are unavailable when metadata is disabled!"),
+        .runningWarning =
             tr("Updating texture packs while the game is running may cause pack duplication and game crashes.\n"
                "The old files may not be deleted as they are in use.\n"
                "Are you sure you want to do this?"),
@@ -96,12 +99,13 @@ void TexturePackPage::updateFrame(const QModelIndex& current, const QModelIndex&
 }
 
 ShaderPackPage::ShaderPackPage(MinecraftInstance* instance, ShaderPackFolderModel* model, QWidget* parent)
-    : PlatformResourcesPage(instance, model,
-                            {.page = &staticMetaObject,
-                             .downloads = "Download Shader Packs",
-                             .texts = &texts,
-                             .createDialog = dialogFor<ResourceDownload::ShaderPackDownloadDialog>(instance, model)},
-                            parent)
+    : PlatformResourcesPage(
+          instance, model,
+          {.page = &staticMetaObject,
+           .downloads = "Download Shader Packs",
+           .texts = &texts,
+           .createDialog = dialogFactory<ResourceDownload::ShaderPackDownloadDialog>(instance, model)},
+          parent)
 {
 }
 
@@ -112,10 +116,10 @@ PlatformResourcesPage::Texts ShaderPackPage::texts()
         .downloadToolTip = tr("Download shader packs from online mod platforms"),
         .updateToolTip = tr("Try to check or update all selected shader packs (all shader packs if none are selected)"),
         .changeVersionToolTip = tr("Change a shader pack's version."),
-        .withoutMetadata = tr("Shader pack updates are unavailable when metadata is disabled!"),
-        .whileRunning = tr("Updating shader packs while the game is running may pack duplication and game crashes.\n"
-                           "The old files may not be deleted as they are in use.\n"
-                           "Are you sure you want to do this?"),
+        .metadataDisabled = tr("Shader pack updates are unavailable when metadata is disabled!"),
+        .runningWarning = tr("Updating shader packs while the game is running may pack duplication and game crashes.\n"
+                             "The old files may not be deleted as they are in use.\n"
+                             "Are you sure you want to do this?"),
         .aborted = tr("The shader pack updater was aborted!"),
         .selectedAreUpToDate = tr("All selected shader packs are up-to-date! :)"),
         .allAreUpToDate = tr("All shader packs are up-to-date! :)"),
@@ -129,7 +133,7 @@ DataPackPage::DataPackPage(MinecraftInstance* instance, DataPackFolderModel* mod
                             {.page = &staticMetaObject,
                              .downloads = "Download Data Packs",
                              .texts = &texts,
-                             .createDialog = dialogFor<ResourceDownload::DataPackDownloadDialog>(instance, model),
+                             .createDialog = dialogFactory<ResourceDownload::DataPackDownloadDialog>(instance, model),
                              .loaders = [] { return QList{ModPlatform::DataPack}; }},
                             parent)
 {
@@ -142,8 +146,8 @@ PlatformResourcesPage::Texts DataPackPage::texts()
         .downloadToolTip = tr("Download data packs from online mod platforms"),
         .updateToolTip = tr("Try to check or update all selected data packs (all data packs if none are selected)"),
         .changeVersionToolTip = tr("Change a data pack's version."),
-        .withoutMetadata = tr("Data pack updates are unavailable when metadata is disabled!"),
-        .whileRunning =
+        .metadataDisabled = tr("Data pack updates are unavailable when metadata is disabled!"),
+        .runningWarning =
             tr("Updating data packs while the game is running may cause pack duplication and game crashes.\n"
                "The old files may not be deleted as they are in use.\n"
                "Are you sure you want to do this?"),

@@ -45,7 +45,7 @@ void PlatformPackPage::parseManagedPack()
     m_request = ResourceAPI::of(m_provider)
                     .getProjectVersions(
                         {.pack = m_pack, .resourceType = ModPlatform::ResourceType::Modpack, .includeChangelog = true},
-                        {.onSucceed = [this](const QList<IndexedVersion>& versions) { takeVersions(versions); },
+                        {.onSucceed = [this](const QList<IndexedVersion>& versions) { storeVersions(versions); },
                          .onFail = [this](const QString&, int) { setFailState(); },
                          .onAbort = [this] { setFailState(); }});
     m_request->setAskRetry(false); // the page has a reload button
@@ -53,7 +53,7 @@ void PlatformPackPage::parseManagedPack()
     m_request->start();
 }
 
-void PlatformPackPage::takeVersions(const QList<IndexedVersion>& versions)
+void PlatformPackPage::storeVersions(const QList<IndexedVersion>& versions)
 {
     m_pack->versions = versions;
     m_pack->versionsLoaded = true;
@@ -107,7 +107,8 @@ void PlatformPackPage::update()
     if (m_instance->getManagedPackID().isEmpty() && !address.isEmpty()) {
         updateFrom(QUrl::fromUserInput(address));
     } else if (const IndexedVersion* const version = chosenVersion()) {
-        updatePack(std::make_unique<InstanceImportTask>(*version, true, this, m_instance->id()), nameOf(*version));
+        updatePack(std::make_unique<InstanceImportTask>(*version, true, this, m_instance->id()),
+                   versionInInstanceName(*version));
     } else {
         setFailState();
     }

@@ -27,12 +27,12 @@ protected:
     virtual bool isInstalled(const ModPlatform::IndexedVersion& version) const = 0;
     virtual void showChangelog(const ModPlatform::IndexedVersion& version) = 0;
     /// Returns the version for the name of the updated instance, or an empty string to keep the name.
-    virtual QString nameOf(const ModPlatform::IndexedVersion& version) const = 0;
+    virtual QString versionInInstanceName(const ModPlatform::IndexedVersion& version) const = 0;
     virtual QString fileFilter() const = 0;
 
 private:
     QString translated(const char* text) const;
-    void takeVersions(const QList<ModPlatform::IndexedVersion>& versions);
+    void storeVersions(const QList<ModPlatform::IndexedVersion>& versions);
     void updateFrom(const QUrl& archive);
     /// Returns null when there are no versions.
     const ModPlatform::IndexedVersion* chosenVersion() const;
@@ -57,7 +57,10 @@ public:
 protected:
     bool isInstalled(const ModPlatform::IndexedVersion& version) const override;
     void showChangelog(const ModPlatform::IndexedVersion& version) override;
-    QString nameOf(const ModPlatform::IndexedVersion& version) const override { return version.versionName; }
+    QString versionInInstanceName(const ModPlatform::IndexedVersion& version) const override
+    {
+        return version.versionName;
+    }
     QString fileFilter() const override { return tr("Modrinth pack") + " (*.mrpack *.zip)"; }
 };
 
@@ -76,7 +79,7 @@ public:
 protected:
     bool isInstalled(const ModPlatform::IndexedVersion& version) const override;
     void showChangelog(const ModPlatform::IndexedVersion& version) override;
-    QString nameOf(const ModPlatform::IndexedVersion&) const override { return {}; }
+    QString versionInInstanceName(const ModPlatform::IndexedVersion&) const override { return {}; }
     QString fileFilter() const override { return tr("CurseForge pack") + " (*.zip)"; }
 
 private:

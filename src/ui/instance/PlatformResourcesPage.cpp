@@ -22,7 +22,7 @@ PlatformResourcesPage::PlatformResourcesPage(MinecraftInstance* instance, Resour
     : ExternalResourcesPage(instance, model, parent), m_updateMenu(new QMenu(this)), m_kind(kind)
 {
     setUpActions();
-    setTexts([this] {
+    addRetranslator([this] {
         const Texts texts = m_kind.texts();
         m_ui->actionDownloadItem->setText(texts.download);
         m_ui->actionDownloadItem->setToolTip(texts.downloadToolTip);
@@ -43,7 +43,7 @@ void PlatformResourcesPage::setUpActions()
     connect(m_ui->actionDownloadItem, &QAction::triggered, this, &PlatformResourcesPage::downloadResources);
     connect(m_ui->actionUpdateItem, &QAction::triggered, this, update);
     connect(m_ui->actionChangeVersion, &QAction::triggered, this, &PlatformResourcesPage::changeVersion);
-    connect(m_ui->actionResetItemMetadata, &QAction::triggered, this, &PlatformResourcesPage::resetMetadata);
+    connect(m_ui->actionResetItemMetadata, &QAction::triggered, this, &PlatformResourcesPage::deleteSelectedMetadata);
 
     connect(m_updateMenu->addAction(QString()), &QAction::triggered, this, update);
     m_updateMenu->addAction(m_ui->actionResetItemMetadata);
@@ -54,7 +54,7 @@ void PlatformResourcesPage::setUpActions()
         m_ui->actionsToolbar->insertActionBefore(m_ui->actionAddItem, action);
 }
 
-/// Updates the actions again, as an enabled page enables its menus, and each menu enables its action.
+/// Updates the actions again, as enabling the page also enables its menus, and with them their actions.
 void PlatformResourcesPage::changeEvent(QEvent* event)
 {
     ExternalResourcesPage::changeEvent(event);
@@ -64,19 +64,19 @@ void PlatformResourcesPage::changeEvent(QEvent* event)
 
 void PlatformResourcesPage::downloadResources()
 {
-    if (isReady())
+    if (ensureRequiredLoader())
         open(m_kind.createDialog(this, false));
 }
 
 void PlatformResourcesPage::changeVersion()
 {
-    if (!mayUpdate())
+    if (!ensureCanUpdate())
         return;
     const QList<Resource*> selected = m_model->selectedResources(selectedRows());
     if (selected.size() != 1 || !selected.first()->metadata())
         return;
     if (withoutManaged(selected).isEmpty()) {
-        tell(textForManaged());
+        tell(managedFilesNotice());
         return;
     }
     DownloadDialog* const dialog = m_kind.createDialog(this, true);
@@ -84,7 +84,7 @@ void PlatformResourcesPage::changeVersion()
     open(dialog);
 }
 
-void PlatformResourcesPage::resetMetadata()
+void PlatformResourcesPage::deleteSelectedMetadata()
 {
     const QItemSelection selected = selection(); // follows the rows during the question
     const qsizetype count = m_model->selectedResources(selected.indexes()).size();
@@ -94,28 +94,28 @@ void PlatformResourcesPage::resetMetadata()
         m_model->deleteMetadata(selected.indexes());
 }
 
-bool PlatformResourcesPage::mayUpdate()
+bool PlatformResourcesPage::ensureCanUpdate()
 {
-    if (!isReady())
+    if (!ensureRequiredLoader())
         return false;
     const bool isPossible = !AppServices::instance()->settings()->get("ModMetadataDisabled").toBool();
     if (!isPossible)
-        CustomMessageBox::showError(this, translated("Error"), m_kind.texts().withoutMetadata);
+        CustomMessageBox::showError(this, translated("Error"), m_kind.texts().metadataDisabled);
     return isPossible;
 }
 
 void PlatformResourcesPage::updateResources(bool includeDependencies)
 {
-    if (!mayUpdate())
+    if (!ensureCanUpdate())
         return;
     if (m_instance->isRunning() && !CustomMessageBox::confirm(this, translated("Confirm Update"),
-                                                              m_kind.texts().whileRunning, QMessageBox::Warning))
+                                                              m_kind.texts().runningWarning, QMessageBox::Warning))
         return;
     const QList<Resource*> selected = m_model->selectedResources(selectedRows());
     const QList<Resource*> wanted = selected.isEmpty() ? m_model->allResources() : selected;
     const QList<ResourcePtr> candidates = withoutManaged(wanted);
     if (candidates.isEmpty() && !wanted.isEmpty()) {
-        tell(textForManaged());
+        tell(managedFilesNotice());
         return;
     }
 
@@ -129,7 +129,7 @@ void PlatformResourcesPage::updateResources(bool includeDependencies)
         CustomMessageBox::showMessage(this, translated("Aborted"), m_kind.texts().aborted, QMessageBox::Warning);
     else if (outcome == ResourceUpdateDialog::Outcome::UpToDate)
         tell(textForUpToDate(candidates, !selected.isEmpty()) +
-             (candidates.size() < wanted.size() ? '\n' + textForManaged() : QString()));
+             (candidates.size() < wanted.size() ? '\n' + managedFilesNotice() : QString()));
     else if (outcome == ResourceUpdateDialog::Outcome::Found && dialog.exec() == QDialog::Accepted && page)
         download(dialog.getTasks());
 }
@@ -145,7 +145,7 @@ QList<PlatformResourcesPage::ResourcePtr> PlatformResourcesPage::withoutManaged(
     return others;
 }
 
-QString PlatformResourcesPage::textForManaged()
+QString PlatformResourcesPage::managedFilesNotice()
 {
     return tr("The official pack keeps its files up to date.");
 }
@@ -176,11 +176,11 @@ void PlatformResourcesPage::open(DownloadDialog* dialog)
 /// Whether the download would replace a managed file.
 bool PlatformResourcesPage::replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const
 {
-    const auto makesWay = [&](const Resource* resource) {
+    const auto isReplaced = [&](const Resource* resource) {
         return managed.isManaged(resource->fileInfo().absoluteFilePath()) && download.isSimilar(*resource);
     };
     return managed.isManaged(m_model->dir().absoluteFilePath(download.version().fileName)) ||
-           std::ranges::any_of(m_model->allResources(), makesWay);
+           std::ranges::any_of(m_model->allResources(), isReplaced);
 }
 
 void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
@@ -191,11 +191,11 @@ void PlatformResourcesPage::download(QList<ResourceDownloadTask::Ptr> downloads)
     const QPointer page(this);
     while (!downloads.isEmpty() && !refuseDuringUpdate(*m_instance, this)) { // an update may begin before a retry
         downloads = runDownloads(downloads);
-        if (!downloads.isEmpty() && !wantsRetry(downloads))
+        if (!downloads.isEmpty() && !confirmRetry(downloads))
             break;
     }
     if (page && hadManaged)
-        tell(textForManaged());
+        tell(managedFilesNotice());
 }
 
 /// Returns the failed downloads, or none if the player has aborted them.
@@ -206,7 +206,7 @@ QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList
     for (const ResourceDownloadTask::Ptr& task : downloads)
         all.addTask(task);
     const QPointer page(this);
-    waitWithProgress(all, this);
+    execWithProgress(all, this);
     if (!page)
         return {};
 
@@ -221,13 +221,13 @@ QList<ResourceDownloadTask::Ptr> PlatformResourcesPage::runDownloads(const QList
 }
 
 /// Asks once about all failed downloads. Without a network, that is every one.
-bool PlatformResourcesPage::wantsRetry(const QList<ResourceDownloadTask::Ptr>& failed)
+bool PlatformResourcesPage::confirmRetry(const QList<ResourceDownloadTask::Ptr>& failed)
 {
-    constexpr qsizetype mostLines = 10;
+    constexpr qsizetype maxLines = 10;
     QStringList lines;
-    for (const ResourceDownloadTask::Ptr& task : failed.first(std::min(failed.size(), mostLines)))
+    for (const ResourceDownloadTask::Ptr& task : failed.first(std::min(failed.size(), maxLines)))
         lines.append(task->pack()->name + ": " + task->failReason());
-    if (failed.size() > mostLines)
+    if (failed.size() > maxLines)
         lines.append("…");
     return CustomMessageBox::plain(this, translated("Error"), lines.join('\n'), QMessageBox::Critical,
                                    QMessageBox::Retry | QMessageBox::Cancel, QMessageBox::Retry)

@@ -27,8 +27,8 @@ protected:
         QString downloadToolTip;
         QString updateToolTip;
         QString changeVersionToolTip;
-        QString withoutMetadata;
-        QString whileRunning;
+        QString metadataDisabled;
+        QString runningWarning;
         QString aborted;
         QString selectedAreUpToDate;
         QString allAreUpToDate;
@@ -46,7 +46,7 @@ protected:
     };
 
     template <typename Dialog, typename Folder>
-    static auto dialogFor(MinecraftInstance* instance, Folder* folder)
+    static auto dialogFactory(MinecraftInstance* instance, Folder* folder)
     {
         return [=](QWidget* page, bool suppressInitialSearch) {
             return new Dialog(page, folder, instance, suppressInitialSearch);
@@ -56,7 +56,7 @@ protected:
     PlatformResourcesPage(MinecraftInstance* instance, ResourceFolderModel* model, const Kind& kind, QWidget* parent);
 
     /// Returns whether the instance can use downloads. If not, first offers to change that.
-    virtual bool isReady() { return true; }
+    virtual bool ensureRequiredLoader() { return true; }
 
     void updateResources(bool includeDependencies);
 
@@ -69,18 +69,18 @@ private:
     void setUpActions();
     void downloadResources();
     void changeVersion();
-    void resetMetadata();
+    void deleteSelectedMetadata();
 
-    bool mayUpdate();
+    bool ensureCanUpdate();
     QList<ResourcePtr> withoutManaged(const QList<Resource*>& resources) const;
-    static QString textForManaged();
+    static QString managedFilesNotice();
     QString textForUpToDate(const QList<ResourcePtr>& checked, bool wereSelected) const;
     void tell(const QString& text);
     void open(DownloadDialog* dialog);
     bool replaces(const ManagedFiles& managed, const ResourceDownloadTask& download) const;
     void download(QList<ResourceDownloadTask::Ptr> downloads);
     QList<ResourceDownloadTask::Ptr> runDownloads(const QList<ResourceDownloadTask::Ptr>& downloads);
-    bool wantsRetry(const QList<ResourceDownloadTask::Ptr>& failed);
+    bool confirmRetry(const QList<ResourceDownloadTask::Ptr>& failed);
 
     const Kind m_kind;
 };

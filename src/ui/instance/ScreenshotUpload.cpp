@@ -40,7 +40,7 @@ void showScreenshotError(QWidget* parent, const QString& reason)
 }
 
 /// Returns whether the task succeeded. If not, shows an error.
-bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
+bool runUpload(Task& task, const QPointer<QWidget>& window)
 {
     QObject::connect(&task, &Task::failed, &task,
                      [window](const QString& reason) { showScreenshotError(window, reason); });
@@ -48,12 +48,12 @@ bool waitForScreenshots(Task& task, const QPointer<QWidget>& window)
         CustomMessageBox::showMessage(window, ScreenshotUploadText::tr("Screenshots upload aborted"),
                                       ScreenshotUploadText::tr("The task has been aborted by the user."));
     });
-    waitWithProgress(task, window);
+    execWithProgress(task, window);
     return task.wasSuccessful();
 }
 
 /// Shows `text` with the link for "%1", or an error if the image host has not sent a valid link.
-void handOverScreenshots(const QString& link, const QString& text, QWidget* parent)
+void copyUploadedLink(const QString& link, const QString& text, QWidget* parent)
 {
     if (!link.startsWith("https://") && !link.startsWith("http://")) {
         showScreenshotError(parent, ScreenshotUploadText::tr("Unknown error"));
@@ -67,11 +67,11 @@ void handOverScreenshots(const QString& link, const QString& text, QWidget* pare
 void uploadOne(const std::shared_ptr<ScreenShot>& screenshot, const QPointer<QWidget>& window)
 {
     const auto upload = newScreenshotUpload({screenshot});
-    if (!waitForScreenshots(*upload, window))
+    if (!runUpload(*upload, window))
         return;
     const QString text = ScreenshotUploadText::tr(
         "The <a href=\"%1\">link  to the uploaded screenshot</a> has been placed in your clipboard.");
-    handOverScreenshots(screenshot->link, text, window);
+    copyUploadedLink(screenshot->link, text, window);
 }
 
 void uploadAlbum(const ScreenShots& screenshots, const QPointer<QWidget>& window)
@@ -82,12 +82,12 @@ void uploadAlbum(const ScreenShots& screenshots, const QPointer<QWidget>& window
     const auto both = makeShared<SequentialTask>(QString());
     both->addTask(newScreenshotUpload(screenshots));
     both->addTask(creation);
-    if (!waitForScreenshots(*both, window))
+    if (!runUpload(*both, window))
         return;
     const QString link = album->id.isEmpty() ? QString() : BuildConfig.imgurSiteBaseURL + "/a/" + album->id;
     const QString text = ScreenshotUploadText::tr(
         "The <a href=\"%1\">link  to the uploaded album</a> has been placed in your clipboard.");
-    handOverScreenshots(link, text, window);
+    copyUploadedLink(link, text, window);
 }
 
 } // namespace

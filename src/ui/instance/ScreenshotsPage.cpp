@@ -128,13 +128,13 @@ ScreenshotsPage::ScreenshotsPage(const QString& folder, QWidget* parent)
     : ToolBarPage(parent)
     , m_folder(QFileInfo(folder).absoluteFilePath())
     , m_ui(std::make_unique<Ui::ScreenshotsPage>())
-    , m_shown(std::make_unique<FilterModel>())
+    , m_filterModel(std::make_unique<FilterModel>())
 {
     FS::ensureFolderPathExists(m_folder);
     m_ui->setupUi(this);
     m_ui->toolBar->insertSpacer(m_ui->actionView_Folder);
     setUp(m_ui->toolBar, m_ui->listView);
-    setTexts([this] { setActionTexts(); });
+    addRetranslator([this] { retranslateActions(); });
     setUpList();
     connectActions();
     onCurrentSelectionChanged();
@@ -142,7 +142,7 @@ ScreenshotsPage::ScreenshotsPage(const QString& folder, QWidget* parent)
 
 ScreenshotsPage::~ScreenshotsPage() = default;
 
-void ScreenshotsPage::setActionTexts()
+void ScreenshotsPage::retranslateActions()
 {
     m_ui->retranslateUi(this);
     if (BuildConfig.imgurClientID.isEmpty())
@@ -157,9 +157,9 @@ void ScreenshotsPage::setUpList()
     connect(view, &QAbstractItemView::activated, this, [](const QModelIndex& index) {
         DesktopServices::openPath(index.data(QFileSystemModel::FilePathRole).toString());
     });
-    connect(&m_watch, &FolderWatch::changed, this, &ScreenshotsPage::followFolder);
-    m_selectionChanged.setSingleShot(true);
-    connect(&m_selectionChanged, &QTimer::timeout, this, &ScreenshotsPage::onCurrentSelectionChanged);
+    connect(&m_watch, &FolderWatch::changed, this, &ScreenshotsPage::onFolderChanged);
+    m_selectionTimer.setSingleShot(true);
+    connect(&m_selectionTimer, &QTimer::timeout, this, &ScreenshotsPage::onCurrentSelectionChanged);
 }
 
 void ScreenshotsPage::connectActions()
@@ -178,35 +178,35 @@ void ScreenshotsPage::openedImpl()
     ToolBarPage::openedImpl();
     FS::ensureFolderPathExists(m_folder);
     m_watch.start({m_folder});
-    followFolder();
+    onFolderChanged();
 }
 
-void ScreenshotsPage::followFolder()
+void ScreenshotsPage::onFolderChanged()
 {
     const QFileInfo folder(m_folder);
     if (!folder.isDir() || folder.birthTime() != m_folderBirth)
         m_ui->listView->setModel(nullptr);
     if (folder.isDir() && !m_ui->listView->model())
-        showFolder();
-    m_shown->refreshThumbnails();
+        listScreenshots();
+    m_filterModel->refreshThumbnails();
     onCurrentSelectionChanged();
 }
 
 /// Creates a new file model, as the old one does not notice when its folder is replaced.
-void ScreenshotsPage::showFolder()
+void ScreenshotsPage::listScreenshots()
 {
     m_folderBirth = QFileInfo(m_folder).birthTime();
     auto files = std::make_unique<ScreenshotsFSModel>(this);
     files->setIconProvider(&m_icons);
     const QModelIndex folder = files->setRootPath(m_folder);
-    m_shown->setSourceModel(files.get());
+    m_filterModel->setSourceModel(files.get());
     m_files = std::move(files);
     if (!folder.isValid())
         return;
     QListView* view = m_ui->listView;
-    view->setModel(m_shown.get());
-    view->setRootIndex(m_shown->mapFromSource(folder));
-    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, &m_selectionChanged,
+    view->setModel(m_filterModel.get());
+    view->setRootIndex(m_filterModel->mapFromSource(folder));
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, &m_selectionTimer,
             qOverload<>(&QTimer::start));
 }
 

@@ -40,9 +40,9 @@ protected:
 private:
     void setUpList();
     void connectActions();
-    void setActionTexts();
-    void followFolder();
-    void showFolder();
+    void retranslateActions();
+    void onFolderChanged();
+    void listScreenshots();
     void onCurrentSelectionChanged();
 
     void on_actionUpload_triggered();
@@ -62,9 +62,9 @@ private:
     const std::unique_ptr<Ui::ScreenshotsPage> m_ui;
     FastFileIconProvider m_icons;              ///< used by a thread of `m_files`
     std::unique_ptr<QFileSystemModel> m_files; ///< null until the page is first opened
-    const std::unique_ptr<FilterModel> m_shown;
+    const std::unique_ptr<FilterModel> m_filterModel;
     QDateTime m_folderBirth;
     FolderWatch m_watch;
-    QTimer m_selectionChanged; ///< combines many changes, such as when many files are deleted
+    QTimer m_selectionTimer; ///< combines many changes, such as when many files are deleted
     bool m_isUploading = false;
 };

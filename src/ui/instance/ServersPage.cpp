@@ -33,7 +33,7 @@ ServersPage::ServersPage(BaseInstance* instance, QWidget* parent)
 {
     m_ui->setupUi(this);
     setUp(m_ui->toolBar, m_ui->serversView);
-    setTexts([this] { m_ui->retranslateUi(this); });
+    addRetranslator([this] { m_ui->retranslateUi(this); });
     setUpList();
     connectFields();
     connectActions();
@@ -121,7 +121,8 @@ void ServersPage::closedImpl()
 
 void ServersPage::save()
 {
-    if (m_model->isDirty() && m_instance && m_instance->hasItsFolder()) // else another instance may have the same path
+    // If the folder is gone, another instance may have the same path.
+    if (m_model->isDirty() && m_instance && m_instance->isFolderStillPresent())
         m_model->save_internal();
 }
 

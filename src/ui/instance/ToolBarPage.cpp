@@ -20,16 +20,16 @@ void ToolBarPage::setUp(WideBar* bar, QAbstractItemView* list)
     connect(list, &QWidget::customContextMenuRequested, this, &ToolBarPage::ShowContextMenu);
 }
 
-void ToolBarPage::setTexts(const std::function<void()>& set)
+void ToolBarPage::addRetranslator(const std::function<void()>& retranslator)
 {
-    m_texts.append(set);
-    set();
+    m_retranslators.append(retranslator);
+    retranslator();
 }
 
 void ToolBarPage::retranslate()
 {
-    for (const auto& set : std::as_const(m_texts))
-        set();
+    for (const auto& retranslator : std::as_const(m_retranslators))
+        retranslator();
 }
 
 QMenu* ToolBarPage::createPopupMenu()

@@ -29,9 +29,9 @@ protected:
 
     /// Call this once, after the form is built.
     void setUp(WideBar* bar, QAbstractItemView* list);
-    /// Calls `set` now and after each change of language. Keeps the order of these calls, so that a derived class can
-    /// replace texts of its base class.
-    void setTexts(const std::function<void()>& set);
+    /// Calls `retranslator` now and after each change of language. Keeps the order of these calls, so that a derived
+    /// class can replace texts of its base class.
+    void addRetranslator(const std::function<void()>& retranslator);
     /// Removes the actions from the list's context menu that are of no use at the moment.
     virtual void adaptContextMenu(QMenu& /*menu*/) {}
 
@@ -43,5 +43,5 @@ private:
 
     WideBar* m_bar = nullptr;
     QAbstractItemView* m_list = nullptr;
-    QList<std::function<void()>> m_texts;
+    QList<std::function<void()>> m_retranslators;
 };

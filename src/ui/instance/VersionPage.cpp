@@ -45,16 +45,16 @@ VersionPage::VersionPage(MinecraftInstance* instance, QWidget* parent)
     , m_filterModel(new QSortFilterProxyModel(this))
 {
     m_ui->setupUi(this);
-    setTexts([this] { m_ui->retranslateUi(this); });
+    addRetranslator([this] { m_ui->retranslateUi(this); });
     m_ui->toolBar->insertSpacer(m_ui->actionReload);
     setUp(m_ui->toolBar, m_ui->packageView);
 
     reloadPackProfile();
     setUpList();
     connectActions();
-    followComponents();
+    connectProfile();
     updateButtons();
-    selectFirst();
+    selectFirstComponent();
 }
 
 VersionPage::~VersionPage()
@@ -86,20 +86,20 @@ void VersionPage::setUpList()
     connect(view->selectionModel(), &QItemSelectionModel::currentChanged, this, &VersionPage::updateFrame);
 }
 
-void VersionPage::followComponents()
+void VersionPage::connectProfile()
 {
     connect(m_profile, &QAbstractItemModel::dataChanged, this, &VersionPage::updateButtons);
     connect(m_profile, &QAbstractItemModel::modelAboutToBeReset, this,
-            [this] { m_chosenUid = isChosen() ? current()->getID() : QString(); });
-    connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::selectAgain);
+            [this] { m_selectedUid = isComponentSelected() ? current()->getID() : QString(); });
+    connect(m_filterModel, &QAbstractItemModel::modelReset, this, &VersionPage::restoreSelection);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateButtons);
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::updateFrame);
     // Problems come and go while the components are resolved. They are only shown when that takes long.
-    auto* patience = new QTimer(this);
-    patience->setSingleShot(true);
-    patience->setInterval(500);
-    connect(m_profile, &QAbstractItemModel::dataChanged, patience, qOverload<>(&QTimer::start));
-    connect(patience, &QTimer::timeout, this, &VersionPage::updateFrame);
+    auto* frameTimer = new QTimer(this);
+    frameTimer->setSingleShot(true);
+    frameTimer->setInterval(500);
+    connect(m_profile, &QAbstractItemModel::dataChanged, frameTimer, qOverload<>(&QTimer::start));
+    connect(frameTimer, &QTimer::timeout, this, &VersionPage::updateFrame);
     // Queued, because a page may begin to resolve the components again while the window is being created.
     connect(m_profile, &PackProfile::resolved, this, &VersionPage::refreshContainer, Qt::QueuedConnection);
 
@@ -135,7 +135,7 @@ void VersionPage::refreshContainer()
 void VersionPage::updateButtons()
 {
     const ComponentPtr component = current();
-    m_ui->actionRemove->setEnabled(component && component->isRemovable() && isChosen());
+    m_ui->actionRemove->setEnabled(component && component->isRemovable() && isComponentSelected());
     m_ui->actionMove_up->setEnabled(component && component->isMoveable());
     m_ui->actionMove_down->setEnabled(component && component->isMoveable());
     m_ui->actionChange_version->setEnabled(component && component->isVersionChangeable(false));
@@ -204,23 +204,23 @@ ComponentPtr VersionPage::current() const
     return m_profile->getComponent(currentRow());
 }
 
-bool VersionPage::isChosen() const
+bool VersionPage::isComponentSelected() const
 {
     const QItemSelectionModel* selection = m_ui->packageView->selectionModel();
     return selection->isSelected(selection->currentIndex());
 }
 
-void VersionPage::selectFirst()
+void VersionPage::selectFirstComponent()
 {
     m_ui->packageView->selectionModel()->select(indexInView(0),
                                                 QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
-void VersionPage::selectAgain()
+void VersionPage::restoreSelection()
 {
-    const int row = rowOf(m_chosenUid);
+    const int row = rowOf(m_selectedUid);
     if (row == -1)
-        selectFirst();
+        selectFirstComponent();
     else
         m_ui->packageView->setCurrentIndex(indexInView(row));
     updateButtons();

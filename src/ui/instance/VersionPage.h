@@ -51,7 +51,7 @@ private:
     void on_actionDownload_All_triggered();
 
     void setUpList();
-    void followComponents();
+    void connectProfile();
     void reloadPackProfile();
     void refreshContainer();
     void updateButtons();
@@ -65,20 +65,20 @@ private:
     int rowOf(const QString& uid) const;
     int currentRow() const; ///< the selected one, or -1
     ComponentPtr current() const;
-    /// Whether the player has selected a component. False for the first one, which a new page selects: a careless click
-    /// must not remove that.
-    bool isChosen() const;
-    void selectFirst();
-    void selectAgain();
+    /// Whether the player has selected a component. False while the page itself has selected the first one, so that a
+    /// careless click cannot remove it.
+    bool isComponentSelected() const;
+    void selectFirstComponent();
+    void restoreSelection();
 
     void showFailure(const QString& reason);
-    void filesWereAdded(bool isComplete);
+    void reloadAfterAddingFiles(bool isComplete);
     void onGameUpdateError(const QString& reason);
 
     std::unique_ptr<Ui::VersionPage> m_ui;
     MinecraftInstance* const m_instance;
     PackProfile* const m_profile;
     QSortFilterProxyModel* m_filterModel;
-    QString m_chosenUid; ///< the selected component while the list is reloaded
+    QString m_selectedUid; ///< the selected component while the list is reloaded
     QPointer<Task> m_download;
 };

@@ -40,7 +40,8 @@ void recommendForGame(Meta::VersionList& versions, const PackProfile& components
         versions.addExternalRecommends({version});
 }
 
-FileDialogs::Options filesToAdd(QWidget* parent, const QString& purpose, const QString& caption, const QString& filter)
+FileDialogs::Options fileDialogOptions(QWidget* parent, const QString& purpose, const QString& caption,
+                                       const QString& filter)
 {
     return {.parent = parent,
             .purpose = purpose,
@@ -103,7 +104,7 @@ void VersionPage::on_actionChange_version_triggered()
 
     qDebug() << "Change" << uid << "to" << version->descriptor();
     if (changeComponentVersion(this, m_profile, uid, version->descriptor()) && uid == gameUid)
-        m_instance->forgetChosenJava();
+        m_instance->resetAutomaticJava();
 }
 
 void VersionPage::on_actionMove_up_triggered()
@@ -121,7 +122,7 @@ void VersionPage::on_actionMove_down_triggered()
 void VersionPage::on_actionRemove_triggered()
 {
     const ComponentPtr component = current();
-    if (!component || !isChosen())
+    if (!component || !isComponentSelected())
         return;
     const QString uid = component->getID();
     const QString question = tr("You are about to remove \"%1\".\nThis is permanent and will completely remove the "
@@ -177,28 +178,28 @@ void VersionPage::on_actionInstall_Loader_triggered()
 void VersionPage::on_actionAdd_to_Minecraft_jar_triggered()
 {
     const QStringList files = FileDialogs::chooseFiles(
-        filesToAdd(this, "jarmod", tr("Select jar mods"), tr("Minecraft.jar mods") + " (*.zip *.jar)"));
+        fileDialogOptions(this, "jarmod", tr("Select jar mods"), tr("Minecraft.jar mods") + " (*.zip *.jar)"));
     if (!files.isEmpty())
-        filesWereAdded(m_profile->installJarMods(files));
+        reloadAfterAddingFiles(m_profile->installJarMods(files));
 }
 
 void VersionPage::on_actionReplace_Minecraft_jar_triggered()
 {
     const QString file = FileDialogs::chooseFile(
-        filesToAdd(this, "jar", tr("Select jar"), tr("Minecraft.jar replacement") + " (*.jar)"));
+        fileDialogOptions(this, "jar", tr("Select jar"), tr("Minecraft.jar replacement") + " (*.jar)"));
     if (!file.isEmpty())
-        filesWereAdded(m_profile->installCustomJar(file));
+        reloadAfterAddingFiles(m_profile->installCustomJar(file));
 }
 
 void VersionPage::on_actionAdd_Agents_triggered()
 {
     const QStringList files =
-        FileDialogs::chooseFiles(filesToAdd(this, "agent", tr("Select agents"), tr("Java agents") + " (*.jar)"));
+        FileDialogs::chooseFiles(fileDialogOptions(this, "agent", tr("Select agents"), tr("Java agents") + " (*.jar)"));
     if (!files.isEmpty())
-        filesWereAdded(m_profile->installAgents(files));
+        reloadAfterAddingFiles(m_profile->installAgents(files));
 }
 
-void VersionPage::filesWereAdded(bool isComplete)
+void VersionPage::reloadAfterAddingFiles(bool isComplete)
 {
     if (!isComplete)
         showFailure(tr("Some files could not be added. Check logs for details"));
@@ -208,7 +209,7 @@ void VersionPage::filesWereAdded(bool isComplete)
 void VersionPage::on_actionImport_Components_triggered()
 {
     const QStringList files = FileDialogs::chooseFiles(
-        filesToAdd(this, "component", tr("Select components"), tr("Components") + " (*.json)"));
+        fileDialogOptions(this, "component", tr("Select components"), tr("Components") + " (*.json)"));
     if (files.isEmpty())
         return;
     if (!m_profile->installComponents(files))
@@ -238,7 +239,7 @@ void VersionPage::on_actionDownload_All_triggered()
     if (updates.isEmpty())
         return;
     const auto download = makeShared<SequentialTask>(QString());
-    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance, Net::Mode::Online)); // finds out what to get
+    download->addTask(makeShared<MinecraftLoadAndCheck>(m_instance, Net::Mode::Online)); // determines the files
     for (const Task::Ptr& update : updates)
         download->addTask(update);
     connect(download.get(), &Task::failed, this, &VersionPage::onGameUpdateError);

@@ -14,7 +14,7 @@ ViewLogWindow::ViewLogWindow(QWidget* parent)
     setWindowIcon(QIcon::fromTheme("log"));
     setWindowTitle(tr("View Launcher Logs"));
     setContentsMargins(6, 6, 0, 6);
-    const QSize size = m_page->size().boundedTo(WindowState::roomFor(*this));
+    const QSize size = m_page->size().boundedTo(WindowState::maxWindowSize(*this));
     setCentralWidget(m_page);
     setMinimumSize(size.expandedTo(minimumSizeHint())); // some languages need more
     m_page->opened();

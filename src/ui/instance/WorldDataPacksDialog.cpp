@@ -18,9 +18,11 @@
 
 namespace {
 
-struct DataPacksOfWorld : BasePageProvider
+struct DataPackPageProvider : BasePageProvider
 {
-    DataPacksOfWorld(MinecraftInstance* instance, DataPackFolderModel* packs) : m_instance(instance), m_packs(packs) {}
+    DataPackPageProvider(MinecraftInstance* instance, DataPackFolderModel* packs) : m_instance(instance), m_packs(packs)
+    {
+    }
 
     QList<BasePage*> getPages() override { return {new DataPackPage(m_instance, m_packs)}; }
     QString dialogTitle() override { return {}; }
@@ -29,7 +31,7 @@ struct DataPacksOfWorld : BasePageProvider
     DataPackFolderModel* const m_packs;
 };
 
-QSize firstSizeFor(const QWidget& window)
+QSize dialogSizeFor(const QWidget& window)
 {
     return QSize(window.width() / 2, window.height() * 3 / 4).expandedTo({400, 400});
 }
@@ -45,7 +47,7 @@ WorldDataPacksDialog::WorldDataPacksDialog(MinecraftInstance* instance, const QS
 {
     setWindowTitle(WorldListPage::tr("Data packs for %1").arg(worldName));
     setWindowModality(Qt::WindowModal);
-    resize(firstSizeFor(*parent->window()));
+    resize(dialogSizeFor(*parent->window()));
 
     auto* layout = new QVBoxLayout(this);
     auto* nothing = new QPushButton(this); // the default button, so that Return presses no other
@@ -53,7 +55,7 @@ WorldDataPacksDialog::WorldDataPacksDialog(MinecraftInstance* instance, const QS
     nothing->hide();
     layout->addWidget(nothing);
 
-    DataPacksOfWorld provider(instance, m_packs.get());
+    DataPackPageProvider provider(instance, m_packs.get());
     m_pages = std::make_unique<PageContainer>(&provider, QString(), this);
     m_pages->hidePageList();
     layout->addWidget(m_pages.get());

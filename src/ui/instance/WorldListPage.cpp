@@ -29,7 +29,7 @@ WorldListPage::WorldListPage(MinecraftInstance* instance, WorldList* worlds, QWi
     m_ui->setupUi(this);
     m_ui->toolBar->insertSpacer(m_ui->actionRefresh);
     setUp(m_ui->toolBar, m_ui->worldTreeView);
-    setTexts([this] { m_ui->retranslateUi(this); });
+    addRetranslator([this] { m_ui->retranslateUi(this); });
     setUpView();
     connectActions();
     worldChanged();
@@ -56,7 +56,7 @@ void WorldListPage::setUpView()
 
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, &WorldListPage::worldChanged);
     connect(m_sortedWorlds, &QAbstractItemModel::dataChanged, this, &WorldListPage::worldChanged);
-    connect(m_sortedWorlds, &QAbstractItemModel::modelAboutToBeReset, this, &WorldListPage::keepChoice);
+    connect(m_sortedWorlds, &QAbstractItemModel::modelAboutToBeReset, this, &WorldListPage::preserveSelection);
     connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &WorldListPage::worldChanged);
     connect(m_instance, &BaseInstance::runningStatusChanged, this, &WorldListPage::worldChanged);
     connect(
@@ -114,7 +114,7 @@ bool WorldListPage::canJoinWorlds() const
 
 void WorldListPage::worldChanged()
 {
-    const QModelIndex current = currentWorld();
+    const QModelIndex current = selectedWorldIndex();
     for (QAction* action : {m_ui->actionRename, m_ui->actionCopy, m_ui->actionRemove, m_ui->actionMCEdit,
                             m_ui->actionData_Packs, m_ui->actionCopy_Seed})
         action->setEnabled(current.isValid());
@@ -123,7 +123,7 @@ void WorldListPage::worldChanged()
     m_ui->actionJoin->setVisible(canJoinWorlds());
 }
 
-QModelIndex WorldListPage::currentWorld() const
+QModelIndex WorldListPage::selectedWorldIndex() const
 {
     const QItemSelectionModel* selection = m_ui->worldTreeView->selectionModel();
     return selection->isSelected(selection->currentIndex()) ? selection->currentIndex() : QModelIndex();
@@ -131,7 +131,7 @@ QModelIndex WorldListPage::currentWorld() const
 
 WorldListPage::ChosenWorld WorldListPage::chosenWorld() const
 {
-    const QModelIndex current = currentWorld();
+    const QModelIndex current = selectedWorldIndex();
     if (!current.isValid())
         return {};
     const QString folder = current.data(WorldList::FolderPathRole).toString();
@@ -150,7 +150,7 @@ int WorldListPage::rowOf(const ChosenWorld& world) const
 }
 
 /// Selects the same world again after the list is reloaded, as the view forgets its current row.
-void WorldListPage::keepChoice()
+void WorldListPage::preserveSelection()
 {
     connect(
         m_sortedWorlds, &QAbstractItemModel::modelReset, this, [this, world = chosenWorld()] { choose(rowOf(world)); },
@@ -167,7 +167,7 @@ void WorldListPage::choose(int row)
 }
 
 /// Finds the renamed world by its name and its folder's creation time, as the folder has a new name, too.
-void WorldListPage::chooseRenamed(const ChosenWorld& before, const QString& name)
+void WorldListPage::selectRenamedWorld(const ChosenWorld& before, const QString& name)
 {
     m_worlds->update();
     for (int row = 0; row < m_worlds->rowCount(); ++row) {
@@ -227,7 +227,7 @@ void WorldListPage::on_actionRename_triggered()
     if (name.isEmpty() || name == world.name) // even the same name could rename the folder, which shortcuts refer to
         return;
     if (World(QFileInfo(world.folder)).rename(name))
-        chooseRenamed(world, name);
+        selectRenamedWorld(world, name);
     else
         CustomMessageBox::showError(this, tr("Error"), tr("\"%1\" could not be renamed.").arg(world.name));
 }
@@ -314,7 +314,7 @@ void WorldListPage::on_actionReset_Icon_triggered()
 
 void WorldListPage::on_actionCopy_Seed_triggered()
 {
-    const QModelIndex current = currentWorld();
+    const QModelIndex current = selectedWorldIndex();
     if (current.isValid())
         QGuiApplication::clipboard()->setText(QString::number(current.data(WorldList::SeedRole).toLongLong()));
 }

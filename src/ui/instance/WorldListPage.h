@@ -65,14 +65,14 @@ private:
     void worldChanged();
 
     /// Returns the selected row of the view. A row that only has the focus doesn't count, as it is not highlighted.
-    QModelIndex currentWorld() const;
+    QModelIndex selectedWorldIndex() const;
     ChosenWorld chosenWorld() const;
     /// Returns the row in `m_worlds`, or -1 if the world was deleted.
     int rowOf(const ChosenWorld& world) const;
-    void keepChoice();
+    void preserveSelection();
     /// Selects a row of `m_worlds`, or none for -1.
     void choose(int row);
-    void chooseRenamed(const ChosenWorld& before, const QString& name);
+    void selectRenamedWorld(const ChosenWorld& before, const QString& name);
     bool canJoinWorlds() const;
 
     /// Asks for confirmation if the game is running. Returns false if the player refuses, or the world or page is gone.

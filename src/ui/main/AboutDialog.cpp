@@ -23,7 +23,7 @@ QString readDocument(const QString& path)
 }
 
 /// Shows a text about the build, or hides the label if `value` is empty.
-void showFact(QLabel* label, const QString& text, const QString& value)
+void setOptionalText(QLabel* label, const QString& text, const QString& value)
 {
     label->setText(text);
     label->setHidden(value.isEmpty());
@@ -38,8 +38,8 @@ AboutDialog::AboutDialog(QWidget* parent) : Dialog(parent), m_ui(std::make_uniqu
     m_ui->icon->setPixmap(AppServices::instance()->logo().pixmap(64, 64));
     m_ui->title->setText(BuildConfig.displayName);
     m_ui->versionLabel->setText(BuildConfig.printableVersionString());
-    openLinksOf(m_ui->urlLabel);
-    showBuild();
+    enableLinks(m_ui->urlLabel);
+    showBuildInfo();
     showDocuments();
     connect(m_ui->aboutQt, &QPushButton::clicked, qApp, &QApplication::aboutQt);
     connect(m_ui->closeButton, &QPushButton::clicked, this, &QDialog::close);
@@ -47,17 +47,16 @@ AboutDialog::AboutDialog(QWidget* parent) : Dialog(parent), m_ui(std::make_uniqu
 
 AboutDialog::~AboutDialog() = default;
 
-void AboutDialog::showBuild()
+void AboutDialog::showBuildInfo()
 {
     const QString source = BuildConfig.sourceRepositoryURL;
-    showFact(m_ui->urlLabel,
-             QString("<html><head/><body><p><a href=\"%1\">%1</a></p></body></html>").arg(source.toHtmlEscaped()),
-             source);
+    const QString link = "<html><head/><body><p><a href=\"%1\">%1</a></p></body></html>";
+    setOptionalText(m_ui->urlLabel, link.arg(source.toHtmlEscaped()), source);
     m_ui->copyLabel->setText(BuildConfig.legalNotice);
-    showFact(m_ui->platformLabel, tr("Platform") + ": " + BuildConfig.buildPlatform, BuildConfig.buildPlatform);
-    showFact(m_ui->buildDateLabel, tr("Build date: %1").arg(BuildConfig.buildDate), BuildConfig.buildDate);
-    showFact(m_ui->commitLabel, tr("Commit: %1").arg(BuildConfig.gitCommit), BuildConfig.gitCommit);
-    showFact(m_ui->channelLabel, tr("Channel") + ": " + BuildConfig.versionChannel, BuildConfig.versionChannel);
+    setOptionalText(m_ui->platformLabel, tr("Platform") + ": " + BuildConfig.buildPlatform, BuildConfig.buildPlatform);
+    setOptionalText(m_ui->buildDateLabel, tr("Build date: %1").arg(BuildConfig.buildDate), BuildConfig.buildDate);
+    setOptionalText(m_ui->commitLabel, tr("Commit: %1").arg(BuildConfig.gitCommit), BuildConfig.gitCommit);
+    setOptionalText(m_ui->channelLabel, tr("Channel") + ": " + BuildConfig.versionChannel, BuildConfig.versionChannel);
 }
 
 void AboutDialog::showDocuments()

@@ -19,7 +19,7 @@ public:
     ~AboutDialog() override;
 
 private:
-    void showBuild();
+    void showBuildInfo();
     void showDocuments();
 
     std::unique_ptr<Ui::AboutDialog> m_ui;

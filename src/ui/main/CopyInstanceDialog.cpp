@@ -47,7 +47,7 @@ CopyInstanceDialog::CopyInstanceDialog(BaseInstance* source, QWidget* parent)
 {
     m_ui->setupUi(this);
     setUpButtons();
-    showIcon(source->iconKey());
+    selectIcon(source->iconKey());
     m_ui->instNameTextBox->setText(source->name());
     m_ui->instNameTextBox->setFocus();
     updateDialogState();
@@ -95,7 +95,7 @@ void CopyInstanceDialog::setUpCopyOptions()
     connect(m_ui->selectAllCheckbox, &QCheckBox::toggled, this, &CopyInstanceDialog::on_selectAllCheckbox_stateChanged);
 }
 
-/// Sets no initial states, as the options are off and their boxes unchecked.
+/// Only connects the check boxes, as all options are off at first, and their boxes unchecked.
 void CopyInstanceDialog::setUpLinkOptions()
 {
     connect(m_ui->symbolicLinksCheckbox, &QCheckBox::toggled, this,
@@ -137,10 +137,10 @@ void CopyInstanceDialog::on_iconButton_clicked()
 {
     IconPickerDialog picker(this);
     if (picker.execWithSelection(m_iconKey) == Accepted)
-        showIcon(picker.selectedIconKey);
+        selectIcon(picker.selectedIconKey);
 }
 
-void CopyInstanceDialog::showIcon(const QString& key)
+void CopyInstanceDialog::selectIcon(const QString& key)
 {
     m_iconKey = key;
     m_ui->iconButton->setIcon(AppServices::instance()->icons()->getIcon(key));

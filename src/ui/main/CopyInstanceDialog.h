@@ -54,7 +54,7 @@ private:
     void updateSelectAllCheckbox();
     void updateLinkOptions();
     void updateUseCloneCheckbox();
-    void showIcon(const QString& key);
+    void selectIcon(const QString& key);
 
     std::unique_ptr<Ui::CopyInstanceDialog> m_ui;
     QString m_iconKey;

@@ -27,13 +27,13 @@ CreateShortcutDialog::CreateShortcutDialog(BaseInstance* instance, QWidget* pare
     : Dialog(parent), m_ui(std::make_unique<Ui::CreateShortcutDialog>()), m_instance(instance)
 {
     m_ui->setupUi(this);
-    showIcon(instance->iconKey());
+    selectIcon(instance->iconKey());
     setUpPlaces();
     setUpAccounts();
     connectControls();
     if (auto* game = qobject_cast<MinecraftInstance*>(instance))
         setUpWorlds(*game);
-    offerTargets();
+    updateVisibleTargets();
     stateChanged();
     m_ui->instNameTextBox->setFocus();
 }
@@ -81,11 +81,11 @@ void CreateShortcutDialog::setUpWorlds(MinecraftInstance& game)
     QAbstractItemView* list = m_ui->worldSelectionBox->view(); // the popup can be wider than the box
     list->setMinimumWidth(list->sizeHintForColumn(0));
     // The game's traits are only known after its components are resolved.
-    connect(game.getPackProfile(), &PackProfile::resolved, this, &CreateShortcutDialog::offerTargets);
+    connect(game.getPackProfile(), &PackProfile::resolved, this, &CreateShortcutDialog::updateVisibleTargets);
 }
 
 /// Offers a choice between world and server, or the server alone if no world can be joined.
-void CreateShortcutDialog::offerTargets()
+void CreateShortcutDialog::updateVisibleTargets()
 {
     const bool canJoinWorlds = m_instance && m_ui->worldSelectionBox->count() > 0 &&
                                m_instance->traits().contains("feature:is_quick_play_singleplayer");
@@ -112,7 +112,7 @@ void CreateShortcutDialog::on_iconButton_clicked()
 {
     IconPickerDialog dialog(this);
     if (dialog.execWithSelection(m_iconKey) == QDialog::Accepted)
-        showIcon(dialog.selectedIconKey);
+        selectIcon(dialog.selectedIconKey);
 }
 
 void CreateShortcutDialog::on_overrideAccountCheckbox_stateChanged(bool checked)
@@ -163,7 +163,7 @@ void CreateShortcutDialog::stateChanged()
     m_ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!m_ui->targetCheckbox->isChecked() || hasTarget);
 }
 
-void CreateShortcutDialog::showIcon(const QString& key)
+void CreateShortcutDialog::selectIcon(const QString& key)
 {
     m_iconKey = key;
     m_ui->iconButton->setIcon(AppServices::instance()->icons()->getIcon(key));

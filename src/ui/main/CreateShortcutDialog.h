@@ -36,13 +36,13 @@ private:
     void setUpPlaces();
     void setUpAccounts();
     void setUpWorlds(MinecraftInstance& game);
-    void offerTargets();
+    void updateVisibleTargets();
     void connectControls();
 
     bool joinsWorld() const;
     bool joinsServer() const;
     void stateChanged();
-    void showIcon(const QString& key);
+    void selectIcon(const QString& key);
 
     const std::unique_ptr<Ui::CreateShortcutDialog> m_ui;
     const QPointer<BaseInstance> m_instance;

@@ -32,7 +32,7 @@ ExportInstanceDialog::~ExportInstanceDialog() = default;
 
 void ExportInstanceDialog::done(int result)
 {
-    m_files.saveChoice();
+    m_files.saveIgnoreFile();
     Dialog::done(result == Accepted ? doExport() : result);
 }
 

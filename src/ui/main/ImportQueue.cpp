@@ -37,14 +37,14 @@ namespace {
 
 constexpr char formerScheme[] = "vidaveridaduze"; // some old links still have it
 
-bool isImportLink(const QUrl& link)
+bool isLauncherImportLink(const QUrl& link)
 {
     return (link.scheme() == BuildConfig.binaryName || link.scheme() == formerScheme) &&
            (link.host() == "import" || link.path().startsWith("/import", Qt::CaseInsensitive));
 }
 
 /// Returns the URL in an import link, which is its parameter "url" or follows "/import/". Empty when there is none.
-QString targetTextOf(const QUrl& link)
+QString urlToImport(const QUrl& link)
 {
     if (const QUrlQuery query(link); query.hasQueryItem("url"))
         return query.queryItemValue("url");
@@ -59,7 +59,7 @@ QString targetTextOf(const QUrl& link)
 /// Returns a short name for the player, without any secrets in the URL.
 QString nameOf(const QUrl& link)
 {
-    const QUrl target = isImportLink(link) ? QUrl(targetTextOf(link)) : link;
+    const QUrl target = isLauncherImportLink(link) ? QUrl(urlToImport(link)) : link;
     return target.fileName().isEmpty() ? StringUtils::withoutSecrets(target).toDisplayString() : target.fileName();
 }
 
@@ -98,15 +98,15 @@ ResourceFolderModel* listFor(ModPlatform::ResourceType type, MinecraftInstance& 
 
 /// Installs a file that was downloaded from CurseForge. Like a download that the player has chosen in the launcher, it
 /// gets metadata and replaces an older version.
-void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
+void installFlameFile(const QString& path, ModPlatform::IndexedVersion version,
                       const QPointer<ResourceFolderModel>& folder, const QPointer<QWidget>& window)
 {
     const auto project = std::make_shared<ModPlatform::IndexedPack>();
     project->projectId = version.projectId;
     project->provider = ModPlatform::ResourceProvider::CurseForge;
-    const auto question = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
-    waitWithProgress(*question, window);
-    if (question->wasAborted() || !folder)
+    const auto request = ResourceAPI::of(project->provider).getProjectInfo({project}, {}, false);
+    execWithProgress(*request, window);
+    if (request->wasAborted() || !folder)
         return;
     version.downloadUrl = QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
     const bool isKnown = !project->slug.isEmpty(); // otherwise the file gets no metadata
@@ -115,8 +115,8 @@ void installFromFlame(const QString& path, ModPlatform::IndexedVersion version,
         folder->update();
 }
 
-void importResource(const QPointer<InstanceBrowser>& browser, const QString& path, ModPlatform::ResourceType type,
-                    const ModPlatform::IndexedVersion& version)
+void chooseInstanceAndImport(const QPointer<InstanceBrowser>& browser, const QString& path,
+                             ModPlatform::ResourceType type, const ModPlatform::IndexedVersion& version)
 {
     if (type == ModPlatform::ResourceType::DataPack) {
         showImportError(MainWindowText::tr("Importing of Data Packs not supported at this time. Ignoring %1").arg(path),
@@ -142,15 +142,16 @@ void importResource(const QPointer<InstanceBrowser>& browser, const QString& pat
     if (type == ModPlatform::ResourceType::WorldSave)
         runWithProgress(*instance->worldList()->createInstallTask({QFileInfo(path)}), browser->window(), 300ms);
     else if (version.projectId.isValid())
-        installFromFlame(path, version, listFor(type, *instance), browser->window());
+        installFlameFile(path, version, listFor(type, *instance), browser->window());
     else if (const auto task = listFor(type, *instance)->createInstallTask({path});
              runWithProgress(*task, browser->window(), 300ms) && browser && !task->result().isEmpty())
         showImportError(MainWindowText::tr("\"%1\" could not be copied.").arg(path), browser->window());
 }
 
 /// Imports a resource, or else an instance. `extraInfo` describes a modpack, `version` any file of CurseForge.
-void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
-                const QMap<QString, QString>& extraInfo = {}, const ModPlatform::IndexedVersion& version = {})
+void importResourceOrInstance(const QPointer<InstanceBrowser>& browser, const QString& path,
+                              const QMap<QString, QString>& extraInfo = {},
+                              const ModPlatform::IndexedVersion& version = {})
 {
     const QFileInfo file(path);
     if (!file.exists()) {
@@ -162,7 +163,7 @@ void importFile(const QPointer<InstanceBrowser>& browser, const QString& path,
     if (!browser || !identification.wasSuccessful())
         return;
     if (ModPlatform::ResourceTypeUtils::importableTypes.contains(identification.result()))
-        importResource(browser, path, identification.result(), version);
+        chooseInstanceAndImport(browser, path, identification.result(), version);
     else
         browser->addInstance(path, {}, extraInfo);
 }
@@ -173,16 +174,16 @@ void download(const QPointer<InstanceBrowser>& browser, const QUrl& link, const 
     const MetaEntryPtr entry = AppServices::instance()->metacache()->entryOfLink("general", link);
     const auto request = Net::ApiDownload::makeCached(link, entry);
     if (Hashing::addChecksum(*request, version.hashType, version.hash))
-        entry->refetch(); // the copy of an earlier download may not have been checked
+        entry->markForRefetch(); // the copy of an earlier download may not have been checked
     const auto job = makeShared<NetJob>(MainWindowText::tr("Modpack download"), AppServices::instance()->network());
     job->addNetAction(request);
     if (runWithProgress(*job, browser->window()) && browser)
-        importFile(browser, entry->getFullPath(), extraInfo, version);
+        importResourceOrInstance(browser, entry->getFullPath(), extraInfo, version);
 }
 
-void openFlameLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
+void importFlameFile(const QPointer<InstanceBrowser>& browser, const QUrl& link)
 {
-    const auto file = askForLinkedFile(link, browser->window());
+    const auto file = fetchLinkedFileInfo(link, browser->window());
     if (!file || !browser)
         return;
     const QUrl address(file->downloadUrl);
@@ -196,9 +197,9 @@ void openFlameLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
                         browser->window());
 }
 
-void openImportLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
+void handleImportLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
 {
-    const QString target = targetTextOf(link);
+    const QString target = urlToImport(link);
     const QUrl pack = QUrl::fromUserInput(QUrl::fromPercentEncoding(target.toUtf8()).trimmed());
     if (target.isEmpty())
         showImportError(MainWindowText::tr("Invalid import link: missing 'url' parameter."), browser->window());
@@ -208,21 +209,21 @@ void openImportLink(const QPointer<InstanceBrowser>& browser, const QUrl& link)
         download(browser, pack, {{"link", StringUtils::withoutSecrets(pack).toString()}});
 }
 
-void openURL(const QPointer<InstanceBrowser>& browser, QUrl url)
+void importURL(const QPointer<InstanceBrowser>& browser, QUrl url)
 {
     if (url.toString().trimmed().isEmpty())
         return;
     if (url.scheme().isEmpty())
         url.setScheme("file");
     if (url.isLocalFile()) {
-        importFile(browser, url.toLocalFile());
+        importResourceOrInstance(browser, url.toLocalFile());
         return;
     }
 
-    if (isFlameLink(url))
-        openFlameLink(browser, url);
-    else if (isImportLink(url))
-        openImportLink(browser, url);
+    if (isFlameInstallLink(url))
+        importFlameFile(browser, url);
+    else if (isLauncherImportLink(url))
+        handleImportLink(browser, url);
     else if (isWebLink(url))
         download(browser, url, {{"link", StringUtils::withoutSecrets(url).toString()}});
     else
@@ -233,37 +234,37 @@ void openURL(const QPointer<InstanceBrowser>& browser, QUrl url)
 
 ImportQueue::ImportQueue(InstanceBrowser* browser) : QObject(browser), m_browser(browser)
 {
-    m_nextURL.setSingleShot(true);
-    connect(&m_nextURL, &QTimer::timeout, this, &ImportQueue::processWaitingURLs);
+    m_nextURLTimer.setSingleShot(true);
+    connect(&m_nextURLTimer, &QTimer::timeout, this, &ImportQueue::processNextURL);
 }
 
 ImportQueue::~ImportQueue()
 {
-    ProgressDialog::announceNext({});
+    ProgressDialog::setQueuedImportNames({});
 }
 
 void ImportQueue::processURLs(const QList<QUrl>& urls)
 {
     for (const QUrl& url : urls) {
         qDebug() << "Processing" << StringUtils::withoutSecrets(url);
-        if (!AppServices::instance()->takeOAuthReply(url)) // a sign-in may wait for the link
+        if (!AppServices::instance()->handleOAuthReply(url)) // a sign-in may wait for the link
             m_urls.append(url);
     }
-    processWaitingURLs();
+    processNextURL();
 }
 
-void ImportQueue::processWaitingURLs()
+void ImportQueue::processNextURL()
 {
     if (m_urls.isEmpty())
         return;
     QWidget* const dialog = QApplication::activeModalWidget();
     const QObject* obstacle = runningInstanceTask();
     if (!obstacle)
-        obstacle = qobject_cast<QMessageBox*>(dialog); // such as an error, which would seem to be about the next file
+        obstacle = qobject_cast<QMessageBox*>(dialog); // otherwise an error would seem to be about the next file
     if (m_isOpeningURL || obstacle) {
         if (!m_isOpeningURL)
-            connect(obstacle, &QObject::destroyed, &m_nextURL, qOverload<>(&QTimer::start), Qt::UniqueConnection);
-        announceWaitingURLs();
+            connect(obstacle, &QObject::destroyed, &m_nextURLTimer, qOverload<>(&QTimer::start), Qt::UniqueConnection);
+        showQueuedNames();
         if (dialog) { // shows the player what the import waits for
             dialog->raise();
             dialog->activateWindow();
@@ -273,18 +274,18 @@ void ImportQueue::processWaitingURLs()
     const QPointer self(this);
     m_isOpeningURL = true;
     const QUrl url = m_urls.takeFirst();
-    announceWaitingURLs();
-    openURL(m_browser, url);
+    showQueuedNames();
+    importURL(m_browser, url);
     if (!self)
         return;
     m_isOpeningURL = false;
-    m_nextURL.start();
+    m_nextURLTimer.start();
 }
 
-void ImportQueue::announceWaitingURLs() const
+void ImportQueue::showQueuedNames() const
 {
     QStringList names;
     for (const QUrl& url : m_urls)
         names += nameOf(url);
-    ProgressDialog::announceNext(names);
+    ProgressDialog::setQueuedImportNames(names);
 }

@@ -21,11 +21,11 @@ public:
     void processURLs(const QList<QUrl>& urls);
 
 private:
-    void processWaitingURLs();
-    void announceWaitingURLs() const;
+    void processNextURL();
+    void showQueuedNames() const;
 
     InstanceBrowser* const m_browser;
     QList<QUrl> m_urls; ///< the waiting ones
     bool m_isOpeningURL = false;
-    QTimer m_nextURL; ///< fires after the event loop has deleted the last installation, which locks its instance
+    QTimer m_nextURLTimer; ///< fires after the event loop has deleted the last installation, which locks its instance
 };

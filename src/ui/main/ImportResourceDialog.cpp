@@ -32,7 +32,7 @@ void ImportResourceDialog::setUpView()
     instances->sort(0);
     // Connected before the view, which selects the next row when the selected one is removed.
     connect(instances, &QAbstractItemModel::rowsAboutToBeRemoved, this,
-            [this](const QModelIndex&, int first, int last) { forgetRemoved(first, last); });
+            [this](const QModelIndex&, int first, int last) { deselectRemoved(first, last); });
 
     QListView* view = m_ui->instanceView;
     view->setItemDelegate(new ListViewDelegate(view));
@@ -62,7 +62,7 @@ void ImportResourceDialog::activated(const QModelIndex& index)
     accept();
 }
 
-void ImportResourceDialog::forgetRemoved(int first, int last)
+void ImportResourceDialog::deselectRemoved(int first, int last)
 {
     const QAbstractItemModel* instances = m_ui->instanceView->model();
     for (int row = first; row <= last; ++row) {

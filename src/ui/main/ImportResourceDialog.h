@@ -29,7 +29,7 @@ private:
     void choose(const QString& id);
     void selectionChanged(const QItemSelection& selected);
     void activated(const QModelIndex& index);
-    void forgetRemoved(int first, int last);
+    void deselectRemoved(int first, int last);
 
     const std::unique_ptr<Ui::ImportResourceDialog> m_ui;
 };

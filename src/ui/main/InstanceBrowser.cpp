@@ -51,7 +51,7 @@ void InstanceBrowser::setUpView()
     connect(delegate, &ListViewDelegate::textChanged, this, [this](const QString& oldName, const QString& newName) {
         // Queued, as the instance gets its new name after this signal. By then, another one may be selected.
         QMetaObject::invokeMethod(
-            this, [=, this, instance = m_selected] { renameFolderToo(instance, oldName, newName); },
+            this, [=, this, instance = m_selected] { offerFolderRename(instance, oldName, newName); },
             Qt::QueuedConnection);
     });
     connect(m_view, &InstanceView::groupStateChanged, instances, &InstanceList::on_GroupStateChanged);
@@ -97,10 +97,10 @@ void InstanceBrowser::connectServices()
 void InstanceBrowser::refresh()
 {
     const QString id = m_view->currentIndex().data(InstanceList::InstanceIdRole).toString();
-    setSelected(AppServices::instance()->instances()->getInstanceById(id));
+    onCurrentInstanceChanged(AppServices::instance()->instances()->getInstanceById(id));
 }
 
-void InstanceBrowser::setSelected(BaseInstance* instance)
+void InstanceBrowser::onCurrentInstanceChanged(BaseInstance* instance)
 {
     if (m_selected)
         m_selected->disconnect(this);
@@ -113,16 +113,16 @@ void InstanceBrowser::setSelected(BaseInstance* instance)
     // Saved with a delay, as each save waits for the disk, and the player may only be passing over this instance.
     QTimer::singleShot(500, this, [this, selected = m_selected] {
         if (selected == m_selected)
-            storeSelection();
+            saveSelectionToSettings();
     });
     emit selectionChanged();
 }
 
-void InstanceBrowser::setStandIn(const std::optional<QPointer<BaseInstance>>& instance)
+void InstanceBrowser::setInstanceOverride(const std::optional<QPointer<BaseInstance>>& instance)
 {
-    m_standIn = instance;
+    m_instanceOverride = instance;
     updateActions();
-    if (!instance) // the description of a stand-in is not visible, and takes time to create
+    if (!instance) // the description of an override is not visible, and takes time to create
         emit selectionChanged();
 }
 
@@ -145,16 +145,16 @@ bool InstanceBrowser::makeCurrent(const QString& id)
     return true;
 }
 
-/// Selects the selected instance again, or at first the one of the last start.
+/// Selects the instance that was selected last.
 void InstanceBrowser::restoreSelection()
 {
     const QString id =
         m_selected ? m_selected->id() : AppServices::instance()->settings()->get("SelectedInstance").toString();
-    setSelected(nullptr);
+    onCurrentInstanceChanged(nullptr);
     makeCurrent(id);
 }
 
-void InstanceBrowser::storeSelection()
+void InstanceBrowser::saveSelectionToSettings()
 {
     AppServices::instance()->settings()->set("SelectedInstance", m_selected ? m_selected->id() : "");
 }
@@ -162,7 +162,7 @@ void InstanceBrowser::storeSelection()
 bool InstanceBrowser::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::Shortcut) {
-        launchByKey(static_cast<QShortcutEvent*>(event)->key());
+        triggerLaunchShortcut(static_cast<QShortcutEvent*>(event)->key());
         return true;
     }
     if (watched != m_view || event->type() != QEvent::KeyPress)
@@ -185,7 +185,7 @@ bool InstanceBrowser::eventFilter(QObject* watched, QEvent* event)
 void InstanceBrowser::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::LanguageChange) {
-        nameActions();
+        retranslateActions();
         refresh();
     }
     QWidget::changeEvent(event);
@@ -194,6 +194,6 @@ void InstanceBrowser::changeEvent(QEvent* event)
 /// Also called when the window closes.
 void InstanceBrowser::hideEvent(QHideEvent* event)
 {
-    storeSelection();
+    saveSelectionToSettings();
     QWidget::hideEvent(event);
 }

@@ -42,10 +42,10 @@ public:
     explicit InstanceBrowser(QWidget* parent = nullptr);
 
     /// The instance that the actions apply to. Null when there is none, which can change during every dialog.
-    BaseInstance* selectedInstance() const { return m_standIn ? *m_standIn : m_selected; }
-    /// Sets the instance, or null, that the actions apply to while the community covers the instances. Empty
-    /// afterwards.
-    void setStandIn(const std::optional<QPointer<BaseInstance>>& instance);
+    BaseInstance* selectedInstance() const { return m_instanceOverride ? *m_instanceOverride : m_selected; }
+    /// Sets the instance, or null, that the actions apply to while the community covers the instances. Without a value,
+    /// they apply to the selected instance again.
+    void setInstanceOverride(const std::optional<QPointer<BaseInstance>>& instance);
     /// Selects the instance, expands its group and scrolls to it. Does nothing when there is no such instance.
     void selectInstance(const QString& id);
     /// Opens the dialog for a new instance. `source` is a file to import. Without a `group`, the last one is
@@ -61,7 +61,7 @@ signals:
     /// Emitted when another instance is selected, or none, and when the selected one has changed.
     void selectionChanged();
     /// Emitted when the player has created, imported, copied or restored an instance.
-    void instanceMade();
+    void instanceCreated();
     void editRequested(BaseInstance* instance);
     void urlsDropped(const QList<QUrl>& urls);
 
@@ -75,21 +75,21 @@ private:
     void setUpView();
     void connectServices();
     void refresh();
-    void setSelected(BaseInstance* instance);
+    void onCurrentInstanceChanged(BaseInstance* instance);
     bool makeCurrent(const QString& id);
     void restoreSelection();
-    void storeSelection();
+    void saveSelectionToSettings();
 
     // InstanceBrowserActions.cpp: the actions. Most of them are functions that only use the public interface.
     struct ActionInfo;
     static QList<ActionInfo> actionInfos();
     void setUpActions();
-    void nameActions();
+    void retranslateActions();
     void updateActions();
-    bool finishRename();
-    void launchByKey(const QKeySequence& key);
+    bool finishNameEditing();
+    void triggerLaunchShortcut(const QKeySequence& key);
     void rename();
-    void renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
+    void offerFolderRename(const QPointer<BaseInstance>& instance, const QString& oldName, const QString& newName);
     void copySelected();
     void deleteSelected();
 
@@ -99,7 +99,7 @@ private:
     InstanceView* m_view = nullptr;
     InstanceProxyModel* m_sortProxy = nullptr;
     QPointer<BaseInstance> m_selected;
-    std::optional<QPointer<BaseInstance>> m_standIn;
+    std::optional<QPointer<BaseInstance>> m_instanceOverride;
     QMap<Action, QAction*> m_actions;
     QList<QAction*> m_instanceActions;
 };

@@ -59,7 +59,7 @@ void fillLaunchMenu(QMenu& menu, BaseInstance* instance)
 }
 
 /// Call this after a dialog about the instance. If the instance was deleted, tells the player and returns false.
-bool isStillThere(const QPointer<BaseInstance>& instance, QWidget* window)
+bool checkStillExists(const QPointer<BaseInstance>& instance, QWidget* window)
 {
     if (!instance)
         CustomMessageBox::showError(window, MainWindowText::tr("Error"),
@@ -88,7 +88,7 @@ void changeIcon(InstanceBrowser& browser)
         return;
     const QPointer window = browser.window();
     IconPickerDialog dialog(window);
-    if (dialog.execWithSelection(instance->iconKey()) == QDialog::Accepted && isStillThere(instance, window))
+    if (dialog.execWithSelection(instance->iconKey()) == QDialog::Accepted && checkStillExists(instance, window))
         instance->setIconKey(dialog.selectedIconKey);
 }
 
@@ -103,7 +103,7 @@ void changeGroup(InstanceBrowser& browser)
     const auto group = InputDialogs::getTextOrChoice(window, MainWindowText::tr("Group name"),
                                                      MainWindowText::tr("Enter a new group name."), groups,
                                                      instances->getInstanceGroup(instance->id()));
-    if (group && isStillThere(instance, window))
+    if (group && checkStillExists(instance, window))
         instances->setInstanceGroup(instance->id(), group->simplified());
 }
 
@@ -160,12 +160,12 @@ void createShortcut(InstanceBrowser& browser)
         return;
     const QPointer window = browser.window();
     CreateShortcutDialog dialog(instance, window);
-    if (dialog.exec() == QDialog::Accepted && window && isStillThere(instance, window))
+    if (dialog.exec() == QDialog::Accepted && window && checkStillExists(instance, window))
         dialog.createShortcut();
 }
 
 /// Returns the id of the page that the instance's window shows. Null when the window is closed.
-QString openPageOf(const QString& id)
+QString shownPageId(const QString& id)
 {
     const InstanceWindow* const window = InstanceWindow::find(id);
     return window && window->selectedPage() ? window->selectedPage()->id() : QString();
@@ -201,7 +201,7 @@ void undoDeletion(InstanceBrowser& browser)
     const bool restoredAll = instances->undoTrashInstance();
     browser.action(InstanceBrowser::UndoDelete)->setEnabled(instances->trashedSomething());
     if (restoredAll)
-        emit browser.instanceMade();
+        emit browser.instanceCreated();
     else
         CustomMessageBox::showMessage(
             browser.window(), MainWindowText::tr("Failed to undo trashing instance"),
@@ -273,19 +273,19 @@ QList<InstanceBrowser::ActionInfo> InstanceBrowser::actionInfos()
 void InstanceBrowser::setUpActions()
 {
     for (const ActionInfo& info : actionInfos()) {
-        auto* made = new QAction(QIcon::fromTheme(info.icon), {}, this);
-        made->setObjectName(info.name);
-        connect(made, &QAction::triggered, this, [this, handler = info.handler] {
-            if (finishRename())
+        auto* newAction = new QAction(QIcon::fromTheme(info.icon), {}, this);
+        newAction->setObjectName(info.name);
+        connect(newAction, &QAction::triggered, this, [this, handler = info.handler] {
+            if (finishNameEditing())
                 handler(*this);
         });
-        m_actions.insert(info.id, made);
+        m_actions.insert(info.id, newAction);
     }
-    nameActions();
+    retranslateActions();
 
     action(Launch)->setMenu(new QMenu(window()));
     connect(action(Launch)->menu(), &QMenu::aboutToShow, this,
-            &InstanceBrowser::finishRename); // a rename may change the menu
+            &InstanceBrowser::finishNameEditing); // a rename may change the menu
     action(Export)->setMenu(new QMenu(window()));
     action(Export)->menu()->addActions({action(ExportZip), action(ExportMrPack), action(ExportFlamePack)});
     action(Delete)->setAutoRepeat(false);
@@ -297,7 +297,7 @@ void InstanceBrowser::setUpActions()
                          action(OpenFolder), action(Export), action(Copy), action(Delete), action(CreateShortcut)};
 }
 
-void InstanceBrowser::nameActions()
+void InstanceBrowser::retranslateActions()
 {
     for (const ActionInfo& info : actionInfos()) {
         action(info.id)->setText(info.text);
@@ -320,23 +320,23 @@ void InstanceBrowser::updateActions()
     action(ChangeIcon)->setIcon(AppServices::instance()->icons()->getIcon(icon));
     fillLaunchMenu(*action(Launch)->menu(), instance);
     for (QAction* entry : action(Launch)->menu()->actions())
-        entry->installEventFilter(this); // see `launchByKey`
+        entry->installEventFilter(this); // see `triggerLaunchShortcut`
 }
 
 /// Ends the editing of a name. Called before each action, as a click on a tool bar leaves the editor open, and a rename
 /// may move the folder. Returns false when the browser was deleted meanwhile.
-bool InstanceBrowser::finishRename()
+bool InstanceBrowser::finishNameEditing()
 {
     const QPointer self(this);
     m_view->finishEditing();
-    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // runs `renameFolderToo`, which was queued
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall); // runs `offerFolderRename`, which was queued
     return self;
 }
 
 /// Triggers the entry of the launch menu with this shortcut. Ends a rename first, as that may replace the entries.
-void InstanceBrowser::launchByKey(const QKeySequence& key)
+void InstanceBrowser::triggerLaunchShortcut(const QKeySequence& key)
 {
-    if (!finishRename())
+    if (!finishNameEditing())
         return;
     for (QAction* entry : action(Launch)->menu()->actions()) {
         if (entry->shortcut() == key)
@@ -350,8 +350,8 @@ void InstanceBrowser::rename()
         m_view->edit(m_view->currentIndex());
 }
 
-void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, const QString& oldName,
-                                      const QString& newName)
+void InstanceBrowser::offerFolderRename(const QPointer<BaseInstance>& instance, const QString& oldName,
+                                        const QString& newName)
 {
     if (!instance)
         return;
@@ -366,7 +366,7 @@ void InstanceBrowser::renameFolderToo(const QPointer<BaseInstance>& instance, co
     InstanceList* instances = AppServices::instance()->instances();
     const QString group = instances->getInstanceGroup(oldId);
     instances->setInstanceGroup(oldId, {});
-    const QString openPage = openPageOf(oldId); // the window closes with the old instance
+    const QString openPage = shownPageId(oldId); // the window closes with the old instance
     const bool isSelected = self && m_selected == instance;
     instances->loadList();
     instances->setInstanceGroup(newId, group); // also an empty one: a deleted folder of this name may have had a group
@@ -386,14 +386,14 @@ void InstanceBrowser::copySelected()
     if (!instance || refuseDuringUpdate(*instance, window()))
         return;
     CopyInstanceDialog dialog(instance, window());
-    if (dialog.exec() != QDialog::Accepted || !self || !isStillThere(instance, window()))
+    if (dialog.exec() != QDialog::Accepted || !self || !checkStillExists(instance, window()))
         return;
     auto task = std::make_unique<InstanceCopyTask>(instance, dialog.getChosenOptions());
     task->setModifiedName(dialog.instName());
     task->setGroupName(dialog.instGroup());
     task->setIconKey(dialog.iconKey());
     if (runInstanceTask(std::move(task), window()) && self)
-        emit instanceMade();
+        emit instanceCreated();
 }
 
 void InstanceBrowser::deleteSelected()
@@ -419,5 +419,5 @@ void InstanceBrowser::deleteSelected()
         return; // the instance still exists
     }
     if (m_selected == instance)
-        setSelected(nullptr);
+        onCurrentInstanceChanged(nullptr);
 }

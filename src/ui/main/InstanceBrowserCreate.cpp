@@ -66,12 +66,12 @@ void InstanceBrowser::addInstance(const QString& source, const QString& group, c
     settings->set("LastUsedGroupForNewInstance", dialog.instGroup());
     auto task = dialog.extractTask();
     if (task && runInstanceTask(std::move(task), window()) && self)
-        emit instanceMade();
+        emit instanceCreated();
 }
 
 void InstanceBrowser::showContextMenu(const QPoint& position)
 {
-    if (!finishRename())
+    if (!finishNameEditing())
         return;
     QMenu menu(window());
     outliveParent(&menu);

@@ -15,7 +15,7 @@ QLocale localeForSorting()
     return system.language() == QLocale::C ? QLocale(QLocale::English) : system;
 }
 
-BaseInstance* sourceInstance(const QModelIndex& index)
+BaseInstance* instanceAtSourceIndex(const QModelIndex& index)
 {
     return static_cast<BaseInstance*>(index.internalPointer());
 }
@@ -44,8 +44,8 @@ bool InstanceProxyModel::lessThan(const QModelIndex& left, const QModelIndex& ri
 
 bool InstanceProxyModel::subSortLessThan(const QModelIndex& left, const QModelIndex& right) const
 {
-    const BaseInstance* leftInstance = sourceInstance(left);
-    const BaseInstance* rightInstance = sourceInstance(right);
+    const BaseInstance* leftInstance = instanceAtSourceIndex(left);
+    const BaseInstance* rightInstance = instanceAtSourceIndex(right);
     if (AppServices::instance()->settings()->get("InstSortMode").toString() == "LastLaunch")
         return leftInstance->lastLaunch() > rightInstance->lastLaunch();
     return m_collator.compare(leftInstance->name(), rightInstance->name()) < 0;

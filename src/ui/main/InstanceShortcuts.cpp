@@ -27,7 +27,7 @@ bool fail(const Shortcut& shortcut, const QString& message)
     return false;
 }
 
-QString fileIn(const QString& folder, const Shortcut& shortcut)
+QString shortcutPath(const QString& folder, const Shortcut& shortcut)
 {
     return folder + '/' + FS::FileNameFromString(shortcut.name, {});
 }
@@ -51,7 +51,7 @@ bool writeIcon(const Shortcut& shortcut, const QString& key, const QString& path
 }
 
 /// Adds the data folder unless it is the default one, as the launcher only finds the instance there.
-QStringList launchArguments(const Shortcut& shortcut)
+QStringList launcherArguments(const Shortcut& shortcut)
 {
     const QStringList arguments = QStringList{"--launch", shortcut.instance->uuid()} + shortcut.extraArguments;
     const QDir folder = QDir::current();
@@ -59,7 +59,7 @@ QStringList launchArguments(const Shortcut& shortcut)
                                                                 : arguments + QStringList{"--dir", folder.path()};
 }
 
-bool createAndTell(const Shortcut& shortcut, const QString& filePath, const QString& success)
+bool createAndReport(const Shortcut& shortcut, const QString& filePath, const QString& success)
 {
     if (!createInstanceShortcut(shortcut, filePath))
         return false;
@@ -74,7 +74,7 @@ bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath)
     if (!shortcut.instance)
         return false;
     BaseInstance& instance = *shortcut.instance;
-    const QString launcher = DesktopServices::lastingPath(QCoreApplication::applicationFilePath());
+    const QString launcher = DesktopServices::persistentPath(QCoreApplication::applicationFilePath());
     if (launcher.isEmpty())
         return fail(shortcut, QObject::tr("The launcher is in the folder it was extracted from, therefore it cannot "
                                           "create shortcuts."));
@@ -84,7 +84,7 @@ bool createInstanceShortcut(const Shortcut& shortcut, const QString& filePath)
     if (!writeIcon(shortcut, iconKey, icon))
         return false;
 
-    const QString path = FS::createShortcut(filePath, launcher, launchArguments(shortcut), shortcut.name, icon);
+    const QString path = FS::createShortcut(filePath, launcher, launcherArguments(shortcut), shortcut.name, icon);
     if (path.isEmpty())
         return fail(shortcut, QObject::tr("Failed to create %1 shortcut!").arg(shortcut.targetText));
     instance.registerShortcut({shortcut.name, path, shortcut.target});
@@ -98,8 +98,8 @@ bool createInstanceShortcutOnDesktop(const Shortcut& shortcut)
     const QString desktop = FS::getDesktopDir();
     if (desktop.isEmpty())
         return fail(shortcut, QObject::tr("Couldn't find desktop?!"));
-    return createAndTell(shortcut, fileIn(desktop, shortcut),
-                         QObject::tr("Created a shortcut to this %1 on your desktop!"));
+    return createAndReport(shortcut, shortcutPath(desktop, shortcut),
+                           QObject::tr("Created a shortcut to this %1 on your desktop!"));
 }
 
 bool createInstanceShortcutInApplications(const Shortcut& shortcut)
@@ -112,8 +112,8 @@ bool createInstanceShortcutInApplications(const Shortcut& shortcut)
     const QString folder = FS::PathCombine(applications, BuildConfig.displayName + " Instances");
     if (!FS::ensureFolderPathExists(folder))
         return fail(shortcut, QObject::tr("Failed to create instances folder in applications folder!"));
-    return createAndTell(shortcut, fileIn(folder, shortcut),
-                         QObject::tr("Created a shortcut to this %1 in your applications folder!"));
+    return createAndReport(shortcut, shortcutPath(folder, shortcut),
+                           QObject::tr("Created a shortcut to this %1 in your applications folder!"));
 }
 
 bool createInstanceShortcutInOther(const Shortcut& shortcut)
@@ -130,7 +130,7 @@ bool createInstanceShortcutInOther(const Shortcut& shortcut)
     if (path.isEmpty())
         return false;
     path.chop(extension.size());
-    return createAndTell(shortcut, path, QObject::tr("Created a shortcut to this %1!"));
+    return createAndReport(shortcut, path, QObject::tr("Created a shortcut to this %1!"));
 }
 
 } // namespace ShortcutUtils

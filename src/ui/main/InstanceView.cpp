@@ -74,7 +74,7 @@ void InstanceView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, in
             closeEditor(editor, QAbstractItemDelegate::NoHint);
     }
     if (const int current = currentIndex().row(); current >= start && current <= end)
-        leaveRows(start, end);
+        selectNearestOutside(start, end);
     scheduleDelayedItemsLayout();
 }
 
@@ -308,11 +308,11 @@ void InstanceView::paintEvent(QPaintEvent* event)
         paintInfoLabel(painter, viewport()->rect(), text, palette());
         return;
     }
-    paintGroups(painter, event->rect());
+    paintGroupHeaders(painter, event->rect());
     paintTiles(painter);
 }
 
-void InstanceView::paintGroups(QPainter& painter, const QRect& exposed)
+void InstanceView::paintGroupHeaders(QPainter& painter, const QRect& exposed)
 {
     for (const VisualGroup& group : m_groups) {
         const QRect header(contentMargin, group.top - verticalOffset(), viewport()->width() - 2 * contentMargin,

@@ -101,11 +101,11 @@ private:
     QPoint offset() const { return {horizontalOffset(), verticalOffset()}; }
     const Tile* tileOf(const QModelIndex& index) const;
     QModelIndex itemAt(int row, int column) const;
-    std::vector<int> shownItems() const;
-    void leaveRows(int start, int end);
+    std::vector<int> expandedGroupItems() const;
+    void selectNearestOutside(int start, int end);
     VisualGroup* groupAt(const QPoint& point);
     VisualGroup& groupOf(int item);
-    void paintGroups(QPainter& painter, const QRect& exposed);
+    void paintGroupHeaders(QPainter& painter, const QRect& exposed);
     void paintTiles(QPainter& painter);
 
     void selectTile(const QModelIndex& index);

@@ -68,7 +68,7 @@ class AccessibleInstanceView : public QAccessibleTableInterface, public QAccessi
 {
 public:
     explicit AccessibleInstanceView(QWidget* view) : QAccessibleObject(view) {}
-    ~AccessibleInstanceView() override { forgetChildren(); }
+    ~AccessibleInstanceView() override { deleteChildren(); }
 
     bool isValid() const override { return view(); }
     QAccessible::Role role() const override { return QAccessible::List; }
@@ -78,7 +78,7 @@ public:
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(view()->parent()); }
     QAccessibleInterface* child(int number) const override;
     QAccessibleInterface* childAt(int x, int y) const override;
-    int childCount() const override { return rowCount() * modelColumns(); }
+    int childCount() const override { return rowCount() * modelColumnCount(); }
     int indexOfChild(const QAccessibleInterface* child) const override;
     void* interface_cast(QAccessible::InterfaceType type) override;
 
@@ -110,16 +110,16 @@ private:
 
     QAbstractItemView* view() const { return qobject_cast<QAbstractItemView*>(object()); }
     QAbstractItemModel* model() const { return view()->model(); }
-    int modelColumns() const { return model() ? model()->columnCount(view()->rootIndex()) : 0; }
+    int modelColumnCount() const { return model() ? model()->columnCount(view()->rootIndex()) : 0; }
     QString header(int section, Qt::Orientation orientation) const;
     QModelIndexList selectedIndexes() const;
 
     /// These functions work on a row or a column, depending on `lines`.
-    QModelIndex firstOf(int line, SelectionFlag lines) const;
+    QModelIndex firstCellOf(int line, SelectionFlag lines) const;
     bool isSelected(int line, SelectionFlag lines) const;
     bool select(int line, SelectionFlag lines);
     bool unselect(int line, SelectionFlag lines);
-    void forgetChildren();
+    void deleteChildren();
 
     mutable QHash<int, QAccessible::Id> m_children; ///< by child index, which counts the cells row by row
 };
@@ -199,8 +199,9 @@ void AccessibleInstanceViewItem::doAction(const QString& name)
         selectAsCurrent(m_view, m_index);
         return;
     }
-    const bool keepsOne = mode == QAbstractItemView::SingleSelection || mode == QAbstractItemView::ContiguousSelection;
-    if (!keepsOne || lines->selectedCellCount() > 1)
+    const bool isSingleRange =
+        mode == QAbstractItemView::SingleSelection || mode == QAbstractItemView::ContiguousSelection;
+    if (!isSingleRange || lines->selectedCellCount() > 1)
         m_view->selectionModel()->select(m_index, QItemSelectionModel::Deselect);
 }
 
@@ -220,8 +221,8 @@ QAccessibleInterface* AccessibleInstanceView::child(int number) const
         return nullptr;
     if (const auto known = m_children.constFind(number); known != m_children.cend())
         return QAccessible::accessibleInterface(*known);
-    const int row = modelColumns() > 0 ? number / modelColumns() : 0;
-    const int column = modelColumns() > 0 ? number % modelColumns() : number;
+    const int row = modelColumnCount() > 0 ? number / modelColumnCount() : 0;
+    const int column = modelColumnCount() > 0 ? number % modelColumnCount() : number;
     const QModelIndex index = model()->index(row, column, view()->rootIndex());
     if (!index.isValid()) {
         qWarning("AccessibleInstanceView::child: Invalid index at: %d %d", row, column);
@@ -245,14 +246,14 @@ QAccessibleInterface* AccessibleInstanceView::cellAt(int row, int column) const
         qWarning() << "AccessibleInstanceView::cellAt: invalid index:" << index << "for" << view();
         return nullptr;
     }
-    return child(row * modelColumns() + column);
+    return child(row * modelColumnCount() + column);
 }
 
 int AccessibleInstanceView::indexOfChild(const QAccessibleInterface* child) const
 {
     auto* const cell = const_cast<QAccessibleInterface*>(child)->tableCellInterface();
     const bool isOurs = cell && child->isValid() && cell->table() == this;
-    return isOurs ? cell->rowIndex() * modelColumns() + cell->columnIndex() : -1;
+    return isOurs ? cell->rowIndex() * modelColumnCount() + cell->columnIndex() : -1;
 }
 
 void* AccessibleInstanceView::interface_cast(QAccessible::InterfaceType type)
@@ -281,7 +282,7 @@ QList<QAccessibleInterface*> AccessibleInstanceView::selectedCells() const
 QList<int> AccessibleInstanceView::selectedColumns() const
 {
     QList<int> numbers;
-    for (int column = 0; column < modelColumns(); ++column) {
+    for (int column = 0; column < modelColumnCount(); ++column) {
         if (isColumnSelected(column))
             numbers += column;
     }
@@ -301,13 +302,13 @@ QList<int> AccessibleInstanceView::selectedRows() const
 bool AccessibleInstanceView::isSelected(int line, SelectionFlag lines) const
 {
     const QItemSelectionModel* selection = view()->selectionModel();
-    if (!selection || !firstOf(line, lines).isValid())
+    if (!selection || !firstCellOf(line, lines).isValid())
         return false;
     return lines == rows ? selection->isRowSelected(line, view()->rootIndex())
                          : selection->isColumnSelected(line, view()->rootIndex());
 }
 
-QModelIndex AccessibleInstanceView::firstOf(int line, SelectionFlag lines) const
+QModelIndex AccessibleInstanceView::firstCellOf(int line, SelectionFlag lines) const
 {
     if (!model())
         return {};
@@ -316,14 +317,14 @@ QModelIndex AccessibleInstanceView::firstOf(int line, SelectionFlag lines) const
 
 bool AccessibleInstanceView::select(int line, SelectionFlag lines)
 {
-    const QModelIndex index = firstOf(line, lines);
+    const QModelIndex index = firstCellOf(line, lines);
     const auto mode = view()->selectionMode();
     const auto behavior = view()->selectionBehavior();
     const auto fitting = lines == rows ? QAbstractItemView::SelectRows : QAbstractItemView::SelectColumns;
     if (!index.isValid() || mode == QAbstractItemView::NoSelection ||
         (behavior != fitting && behavior != QAbstractItemView::SelectItems))
         return false;
-    const int length = lines == rows ? modelColumns() : rowCount();
+    const int length = lines == rows ? modelColumnCount() : rowCount();
     if (mode == QAbstractItemView::SingleSelection && behavior != fitting && length > 1)
         return false;
     const bool extends = isSelected(line - 1, lines) || isSelected(line + 1, lines);
@@ -335,7 +336,7 @@ bool AccessibleInstanceView::select(int line, SelectionFlag lines)
 
 bool AccessibleInstanceView::unselect(int line, SelectionFlag lines)
 {
-    const QModelIndex index = firstOf(line, lines);
+    const QModelIndex index = firstCellOf(line, lines);
     const auto mode = view()->selectionMode();
     const bool isContiguous = mode == QAbstractItemView::ContiguousSelection;
     const int selected = lines == rows ? selectedRowCount() : selectedColumnCount();
@@ -344,7 +345,7 @@ bool AccessibleInstanceView::unselect(int line, SelectionFlag lines)
     QModelIndex last = index;
     // Deselects all that follows, too, so that a contiguous selection stays in one piece.
     if (isContiguous && (line == 0 || isSelected(line - 1, lines)) && isSelected(line + 1, lines))
-        last = firstOf((lines == rows ? rowCount() : modelColumns()) - 1, lines);
+        last = firstCellOf((lines == rows ? rowCount() : modelColumnCount()) - 1, lines);
     view()->selectionModel()->select(QItemSelection(index, last), QItemSelectionModel::Deselect | lines);
     return true;
 }
@@ -352,7 +353,7 @@ bool AccessibleInstanceView::unselect(int line, SelectionFlag lines)
 void AccessibleInstanceView::modelChange(QAccessibleTableModelChangeEvent* event)
 {
     if (event->modelChangeType() == QAccessibleTableModelChangeEvent::ModelReset) {
-        forgetChildren();
+        deleteChildren();
     } else if (event->modelChangeType() != QAccessibleTableModelChangeEvent::DataChanged) {
         const auto children = std::exchange(m_children, {});
         for (const QAccessible::Id id : children) {
@@ -365,7 +366,7 @@ void AccessibleInstanceView::modelChange(QAccessibleTableModelChangeEvent* event
     }
 }
 
-void AccessibleInstanceView::forgetChildren()
+void AccessibleInstanceView::deleteChildren()
 {
     for (const QAccessible::Id id : std::exchange(m_children, {}))
         QAccessible::deleteAccessibleInterface(id);

@@ -72,7 +72,7 @@ QModelIndex InstanceView::itemAt(int row, int column) const
 }
 
 /// Returns the tiles of expanded groups, in their order on the screen.
-std::vector<int> InstanceView::shownItems() const
+std::vector<int> InstanceView::expandedGroupItems() const
 {
     layOutPending();
     std::vector<int> items;
@@ -82,11 +82,11 @@ std::vector<int> InstanceView::shownItems() const
 }
 
 /// Selects the nearest tile outside these rows of the model. Qt might select one in a collapsed group.
-void InstanceView::leaveRows(int start, int end)
+void InstanceView::selectNearestOutside(int start, int end)
 {
     const auto placeOf = [this](int item) { return std::pair(m_tiles[item].row, m_tiles[item].column); };
     int nearest = -1;
-    for (const int item : shownItems()) {
+    for (const int item : expandedGroupItems()) {
         if (item >= start && item <= end)
             continue;
         nearest = item;
@@ -100,7 +100,7 @@ void InstanceView::leaveRows(int start, int end)
 /// Letters typed in quick succession are one text, and the same letter again finds the next match.
 void InstanceView::keyboardSearch(const QString& search)
 {
-    std::vector<int> items = shownItems();
+    std::vector<int> items = expandedGroupItems();
     if (search.isEmpty() || items.empty())
         return;
     const bool isNew = !m_lastLetter.isValid() || m_lastLetter.hasExpired(QApplication::keyboardInputInterval());
@@ -121,7 +121,7 @@ void InstanceView::keyboardSearch(const QString& search)
     }
 }
 
-/// Return first shows a selected instance in a collapsed group, and does not launch it unseen.
+/// If the current tile is in a collapsed group, Return expands the group instead of launching the instance.
 void InstanceView::keyPressEvent(QKeyEvent* event)
 {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;

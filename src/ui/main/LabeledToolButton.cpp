@@ -50,11 +50,11 @@ void LabeledToolButton::setText(const QString& text)
 {
     m_label->setText(text);
     setAccessibleName(text);
-    makeRoomForText();
+    updateMinimumHeight();
 }
 
 /// Sets the height for the wrapped text, as the size hint does not depend on the width of the tool bar.
-void LabeledToolButton::makeRoomForText()
+void LabeledToolButton::updateMinimumHeight()
 {
     if (!m_icon.isNull())
         return;
@@ -102,6 +102,6 @@ void LabeledToolButton::resizeEvent(QResizeEvent* event)
     m_label->setGeometry(rect().marginsRemoved(labelMargins));
     if (!m_icon.isNull())
         resetIcon();
-    makeRoomForText();
+    updateMinimumHeight();
     QToolButton::resizeEvent(event);
 }

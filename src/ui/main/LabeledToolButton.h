@@ -22,7 +22,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void makeRoomForText();
+    void updateMinimumHeight();
     void resetIcon();
 
     QLabel* m_label;

@@ -27,7 +27,7 @@
 namespace {
 
 /// Opens the menu of the action as soon as its button is pressed.
-void popUpAtOnce(const QToolBar& bar, QAction* action)
+void setInstantPopup(const QToolBar& bar, QAction* action)
 {
     qobject_cast<QToolButton*>(bar.widgetForAction(action))->setPopupMode(QToolButton::InstantPopup);
 }
@@ -76,11 +76,11 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
 {
     setAttribute(Qt::WA_DeleteOnClose);
     m_ui->setupUi(this);
-    resize(size().boundedTo(WindowState::roomFor(*this)));
-    m_halves = new QStackedWidget(m_ui->centralWidget);
-    m_ui->horizontalLayout->addWidget(m_halves);
-    m_browser = new InstanceBrowser(m_halves);
-    m_halves->addWidget(m_browser);
+    resize(size().boundedTo(WindowState::maxWindowSize(*this)));
+    m_viewStack = new QStackedWidget(m_ui->centralWidget);
+    m_ui->horizontalLayout->addWidget(m_viewStack);
+    m_browser = new InstanceBrowser(m_viewStack);
+    m_viewStack->addWidget(m_browser);
     m_imports = new ImportQueue(m_browser);
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setAccessibleName(BuildConfig.displayName);
@@ -91,7 +91,7 @@ MainWindow::MainWindow(QWidget* parent) : QMainWindow(parent), m_ui(std::make_un
     setUpShortcuts();
     setUpStatusBar();
     setUpNews();
-    setUpSwitches();
+    setUpToggleActions();
     connectActions();
     connectServices();
 
@@ -154,14 +154,14 @@ void MainWindow::setUpMenus()
         buttonMenu->setToolTipsVisible(true);
         buttonMenu->addActions(menu->actions());
         button->setMenu(buttonMenu);
-        popUpAtOnce(*m_ui->mainToolBar, button);
+        setInstantPopup(*m_ui->mainToolBar, button);
     }
     m_ui->actionHelpButton->menu()->removeAction(m_ui->actionCheckUpdate); // the tool bar has this action
 
     m_ui->actionAccountsButton->setMenu(new QMenu(this));
     for (QMenu* menu : {m_ui->accountsMenu, m_ui->actionAccountsButton->menu()})
         menu->setStyleSheet("QMenu { menu-scrollable: 1; }");
-    popUpAtOnce(*m_ui->mainToolBar, m_ui->actionAccountsButton);
+    setInstantPopup(*m_ui->mainToolBar, m_ui->actionAccountsButton);
     m_ui->mainToolBar->insertWidget(m_ui->actionAccountsButton, makeToolBarSpacer(this));
 
     m_ui->viewMenu->addAction(m_ui->instanceToolBar->toggleViewAction());
@@ -184,7 +184,7 @@ void MainWindow::setUpShortcuts()
 
     auto* quit = new QShortcut(this);
     quit->setKeys(QKeySequence::Quit);
-    connect(quit, &QShortcut::activated, qApp, &QCoreApplication::quit); // the windows can refuse
+    connect(quit, &QShortcut::activated, qApp, &QCoreApplication::quit); // windows can refuse to close
 
     m_konamiDetector = new KonamiCode(this);
     connect(m_konamiDetector, &KonamiCode::triggered, this, &MainWindow::konamiTriggered);
@@ -223,13 +223,13 @@ void MainWindow::setUpNews()
     m_newsChecker->reloadNews();
 }
 
-void MainWindow::setUpSwitches()
+void MainWindow::setUpToggleActions()
 {
-    const std::tuple<QAction*, const char*, void (MainWindow::*)(bool)> switches[] = {
+    const std::tuple<QAction*, const char*, void (MainWindow::*)(bool)> toggles[] = {
         {m_ui->actionToggleStatusBar, "StatusBarVisible", &MainWindow::setStatusBarVisibility},
         {m_ui->actionLockToolbars, "ToolbarsLocked", &MainWindow::lockToolbars},
     };
-    for (const auto& [action, setting, handler] : switches) {
+    for (const auto& [action, setting, handler] : toggles) {
         const bool isOn = AppServices::instance()->settings()->get(setting).toBool();
         action->setChecked(isOn);
         (this->*handler)(isOn);

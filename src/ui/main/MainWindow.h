@@ -64,7 +64,7 @@ private:
     void setUpShortcuts();
     void setUpStatusBar();
     void setUpNews();
-    void setUpSwitches();
+    void setUpToggleActions();
     void connectActions();
     void connectServices();
     void retranslateUi();
@@ -89,12 +89,12 @@ private:
     // MainWindowCommunity.cpp: switching between the community and the instances
     void setUpCommunity();
     bool isCommunityInFront() const;
-    void bringForward(QWidget* half);
-    QList<BasePage*> takePagesOf(BaseInstance* instance);
-    void chooseInstanceOfMenus();
+    void switchView(QWidget* view);
+    QList<BasePage*> closeWindowAndCreatePages(BaseInstance* instance);
+    void updateMenuTarget();
     void showInstances();
     void editInstance(BaseInstance* instance);
-    QByteArray barsOfInstances() const;
+    QByteArray toolBarState() const;
 
     // MainWindowHelp.cpp: links, folders, program path, metadata
     void connectLinks();
@@ -104,11 +104,11 @@ private:
     void on_actionClearMetadata_triggered();
 
     std::unique_ptr<Ui::MainWindow> m_ui;
-    QStackedWidget* m_halves = nullptr;
+    QStackedWidget* m_viewStack = nullptr;
     InstanceBrowser* m_browser = nullptr;
     ImportQueue* m_imports = nullptr;
     CommunityHost* m_community = nullptr; ///< null without a site
-    QByteArray m_hiddenBars;              ///< state of the tool bars while the community is in front
+    QByteArray m_savedToolBarState;       ///< state of the tool bars while the community is in front
 
     LabeledToolButton* m_changeIconButton = nullptr;
     LabeledToolButton* m_renameButton = nullptr;

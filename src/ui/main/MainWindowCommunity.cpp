@@ -22,26 +22,27 @@ void MainWindow::setUpCommunity()
     if (!hasSite)
         return;
 
-    m_community = new CommunityHost([this](BaseInstance* instance) { return takePagesOf(instance); }, m_halves);
+    m_community =
+        new CommunityHost([this](BaseInstance* instance) { return closeWindowAndCreatePages(instance); }, m_viewStack);
     m_community->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // takes no room yet
-    m_halves->addWidget(m_community);
-    const QSize room = WindowState::roomFor(*this);
-    setMinimumSize(QSize(1000, 680).boundedTo(room));
-    resize(QSize(1120, 760).boundedTo(room));
+    m_viewStack->addWidget(m_community);
+    const QSize maxSize = WindowState::maxWindowSize(*this);
+    setMinimumSize(QSize(1000, 680).boundedTo(maxSize));
+    resize(QSize(1120, 760).boundedTo(maxSize));
 
     m_ui->actionShowCommunity->setIcon(QIcon(":/tarnwick/icon.png"));
     addAction(m_ui->actionShowCommunity); // its shortcut also works while the menu bar is hidden
     connect(m_ui->actionShowCommunity, &QAction::triggered, m_community, &CommunityHost::showTarnwickHome);
     connect(m_ui->actionShowInstances, &QAction::triggered, this, &MainWindow::showInstances);
-    connect(m_browser, &InstanceBrowser::instanceMade, this, &MainWindow::showInstances);
-    connect(m_community, &CommunityHost::broughtForward, this, [this] { bringForward(m_community); });
+    connect(m_browser, &InstanceBrowser::instanceCreated, this, &MainWindow::showInstances);
+    connect(m_community, &CommunityHost::showRequested, this, [this] { switchView(m_community); });
     connect(m_community, &CommunityHost::instancesRequested, this, &MainWindow::showInstances);
-    connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::chooseInstanceOfMenus);
+    connect(m_community, &CommunityHost::shownInstanceChanged, this, &MainWindow::updateMenuTarget);
 }
 
 /// Creates the instance's pages for the community. Closes a window that the instance has of its own, as the pages of
 /// both would overwrite each other's changes.
-QList<BasePage*> MainWindow::takePagesOf(BaseInstance* instance)
+QList<BasePage*> MainWindow::closeWindowAndCreatePages(BaseInstance* instance)
 {
     if (auto* const window = InstanceWindow::find(instance->id())) {
         const BasePage* const page = window->selectedPage();
@@ -54,21 +55,21 @@ QList<BasePage*> MainWindow::takePagesOf(BaseInstance* instance)
 
 bool MainWindow::isCommunityInFront() const
 {
-    return m_halves->currentWidget() != m_browser;
+    return m_viewStack->currentWidget() != m_browser;
 }
 
 /// Shows the community or the instances. The tool bars are for the instances only, and otherwise hidden.
-void MainWindow::bringForward(QWidget* half)
+void MainWindow::switchView(QWidget* view)
 {
-    if (half == m_halves->currentWidget())
+    if (view == m_viewStack->currentWidget())
         return;
-    const bool showsInstances = half == m_browser;
+    const bool showsInstances = view == m_browser;
     if (!showsInstances)
-        m_hiddenBars = saveState();
+        m_savedToolBarState = saveState();
     // While the community is hidden, it must not take room from the tool bars.
     const QSizePolicy::Policy policy = showsInstances ? QSizePolicy::Ignored : QSizePolicy::Preferred;
     m_community->setSizePolicy(policy, policy);
-    m_halves->setCurrentWidget(half);
+    m_viewStack->setCurrentWidget(view);
 
     for (const InstanceBrowser::Action id :
          {InstanceBrowser::Add, InstanceBrowser::Launch, InstanceBrowser::Rename, InstanceBrowser::ChangeGroup,
@@ -79,34 +80,34 @@ void MainWindow::bringForward(QWidget* half)
         action->setVisible(showsInstances);
 
     if (showsInstances)
-        restoreState(m_hiddenBars);
+        restoreState(m_savedToolBarState);
     else
         for (QWidget* bar : std::initializer_list<QWidget*>{m_ui->instanceToolBar, m_ui->newsToolBar})
             bar->hide();
     statusBar()->setVisible(showsInstances && m_ui->actionToggleStatusBar->isChecked());
     updateMainToolBar();
-    chooseInstanceOfMenus();
+    updateMenuTarget();
 }
 
 /// Sets the instance for the menus: the selected one, or that of the official pack in the community.
-void MainWindow::chooseInstanceOfMenus()
+void MainWindow::updateMenuTarget()
 {
     if (isCommunityInFront())
-        m_browser->setStandIn(m_community->shownInstance());
+        m_browser->setInstanceOverride(m_community->shownInstance());
     else
-        m_browser->setStandIn(std::nullopt);
+        m_browser->setInstanceOverride(std::nullopt);
 }
 
-QByteArray MainWindow::barsOfInstances() const
+QByteArray MainWindow::toolBarState() const
 {
-    return isCommunityInFront() ? m_hiddenBars : saveState();
+    return isCommunityInFront() ? m_savedToolBarState : saveState();
 }
 
 void MainWindow::showInstances()
 {
-    if (!isCommunityInFront() || !m_community->prepareToLeave())
+    if (!isCommunityInFront() || !m_community->savePagesAndCloseSettings())
         return;
-    bringForward(m_browser);
+    switchView(m_browser);
     m_browser->setFocus();
 }
 

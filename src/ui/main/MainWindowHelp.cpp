@@ -95,7 +95,7 @@ void MainWindow::on_actionAbout_triggered()
 void MainWindow::on_actionAddToPATH_triggered()
 {
     const QString& name = BuildConfig.displayName;
-    if (linkIntoProgramPath(QCoreApplication::applicationFilePath(), "/usr/local/bin/" + BuildConfig.binaryName))
+    if (createProgramLinkAt(QCoreApplication::applicationFilePath(), "/usr/local/bin/" + BuildConfig.binaryName))
         showMessage(this, QMessageBox::Information, tr("Successfully added %1 to PATH").arg(name),
                     tr("%1 was successfully added to your PATH. You can now start it by running `%2`.")
                         .arg(name, BuildConfig.binaryName));

@@ -198,7 +198,7 @@ void MainWindow::globalSettingsClosed()
 {
     updateMainToolBar();
     updateStatusCenter();
-    WindowState::store("MainWindowState", barsOfInstances());
+    WindowState::store("MainWindowState", toolBarState());
     update();
 }
 
@@ -217,7 +217,7 @@ void MainWindow::closeEvent(QCloseEvent* event)
     }
     SettingsObject* settings = AppServices::instance()->settings();
     settings->suspendSave();
-    WindowState::store("MainWindowState", barsOfInstances());
+    WindowState::store("MainWindowState", toolBarState());
     WindowState::store("MainWindowGeometry", saveGeometry());
     WindowState::store("WideBarVisibility_instanceToolBar", m_ui->instanceToolBar->getVisibilityState());
     settings->resumeSave();

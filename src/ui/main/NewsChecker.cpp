@@ -23,8 +23,8 @@ QString textOfFirst(const QDomElement& item, const QString& tag, const QString& 
 }
 
 constexpr qint64 maxFeedSize = 8 * 1024 * 1024;
-constexpr int maxArticles = 1000;      // more than anybody reads
-constexpr int maxElementsAround = 100; ///< reading takes longer with each level of nesting
+constexpr int maxArticles = 1000;    // more than anybody reads
+constexpr int maxNestingDepth = 100; ///< reading takes longer with each level of nesting
 
 struct Article
 {
@@ -40,13 +40,13 @@ struct Feed
 };
 
 /// Checks the XML, and raises an error for elements that are nested too deeply.
-void findFault(QXmlStreamReader& reader)
+void validateXml(QXmlStreamReader& reader)
 {
     int depth = 0;
     while (!reader.atEnd()) {
         const QXmlStreamReader::TokenType token = reader.readNext();
         depth += token == QXmlStreamReader::StartElement ? 1 : token == QXmlStreamReader::EndElement ? -1 : 0;
-        if (depth > maxElementsAround)
+        if (depth > maxNestingDepth)
             reader.raiseError("Too many elements in each other.");
     }
 }
@@ -58,7 +58,7 @@ Feed readFeed(const QString& path)
     const QByteArray text = file.open(QIODevice::ReadOnly | QIODevice::Text) ? file.read(maxFeedSize) : "<feed/>";
     QXmlStreamReader reader(text);
     reader.setNamespaceProcessing(false);
-    findFault(reader);
+    validateXml(reader);
     Feed feed;
     QDomDocument document;
     if (reader.hasError() || !document.setContent(text)) {

@@ -8,7 +8,7 @@ NewsDialog::NewsDialog(const QList<std::shared_ptr<NewsEntry>>& entries, QWidget
     : Dialog(parent, "NewsGeometry"), m_ui(std::make_unique<Ui::NewsDialog>()), m_entries(entries)
 {
     m_ui->setupUi(this);
-    openLinksOf(m_ui->articleTitleLabel);
+    enableLinks(m_ui->articleTitleLabel);
     m_ui->currentArticleContentBrowser->setMetaEntry("feed");
     for (const auto& entry : entries)
         m_ui->articleListWidget->addItem(entry->title);

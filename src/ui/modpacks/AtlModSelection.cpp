@@ -58,13 +58,13 @@ bool AtlModSelection::choose(int row)
         }
     }
 
-    dropAll(excluded); // first, as this may drop hidden mods that are needed here
+    deselectWithDependents(excluded); // first, as this may deselect hidden mods that are needed here
     for (const int mod : std::as_const(chosen))
         m_mods[mod].isChosen = true;
     return true;
 }
 
-void AtlModSelection::dropAll(QList<int> mods)
+void AtlModSelection::deselectWithDependents(QList<int> mods)
 {
     const auto isChosen = [this](int mod) { return m_mods[mod].isChosen; };
     while (!mods.isEmpty()) {

@@ -5,8 +5,8 @@
 
 #include <QHash>
 
-/// The chosen optional mods of a pack. Choosing a mod also chooses the mods that it needs, and drops the others of its
-/// groups. Rows with the same name are one mod, as mods are installed by name.
+/// The chosen optional mods of a pack. Choosing a mod also chooses the mods that it needs, and deselects the other mods
+/// in its groups. Rows with the same name are one mod, as mods are installed by name.
 class AtlModSelection
 {
 public:
@@ -17,8 +17,8 @@ public:
 
     /// Returns false, and changes nothing, when the mods that this one needs exclude each other.
     bool choose(int row);
-    /// Also drops mods that need this one, and hidden mods that are not needed any more.
-    void drop(int row) { dropAll({m_firstRows[row]}); }
+    /// Also deselects mods that need this one, and hidden mods that are not needed any more.
+    void deselect(int row) { deselectWithDependents({m_firstRows[row]}); }
     /// Changes no other mod.
     void set(int row, bool isChosen) { m_mods[m_firstRows[row]].isChosen = isChosen; }
 
@@ -33,7 +33,7 @@ private:
     };
 
     const Mod& mod(int row) const { return m_mods[m_firstRows[row]]; }
-    void dropAll(QList<int> mods);
+    void deselectWithDependents(QList<int> mods);
 
     QList<Mod> m_mods;      ///< by row
     QList<int> m_firstRows; ///< for each row, the first row with the same name

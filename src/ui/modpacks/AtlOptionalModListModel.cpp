@@ -84,8 +84,8 @@ Qt::ItemFlags AtlOptionalModListModel::flags(const QModelIndex& index) const
 void AtlOptionalModListModel::toggle(int row)
 {
     if (m_selection.isChosen(row)) {
-        m_selection.drop(row);
-        tellOfChange();
+        m_selection.deselect(row);
+        notifySelectionChanged();
         return;
     }
     const ATLauncher::VersionMod& mod = m_mods[row];
@@ -96,7 +96,7 @@ void AtlOptionalModListModel::toggle(int row)
             return;
     }
     if (m_selection.choose(row)) {
-        tellOfChange();
+        notifySelectionChanged();
         return;
     }
     const QString reason = tr("%1 cannot be installed together with all that it needs.").arg(mod.name);
@@ -117,10 +117,10 @@ void AtlOptionalModListModel::setAll(const std::function<bool(const ATLauncher::
 {
     for (int row = 0; row < m_mods.size(); ++row)
         m_selection.set(row, isChosen(m_mods[row]));
-    tellOfChange();
+    notifySelectionChanged();
 }
 
-void AtlOptionalModListModel::tellOfChange()
+void AtlOptionalModListModel::notifySelectionChanged()
 {
     if (!m_mods.isEmpty())
         emit dataChanged(index(0, EnabledColumn), index(rowCount() - 1, EnabledColumn));
@@ -132,23 +132,23 @@ void AtlOptionalModListModel::useShareCode(const QString& code)
     m_shareRequest = Net::JsonRequest::get("Atl::Request", QUrl(address)); // aborts the previous request
     // Asking for a retry is the only way in which the player learns of a failure.
     m_shareRequest->setAskRetry(true);
-    connect(m_shareRequest.get(), &Task::succeeded, this, &AtlOptionalModListModel::applySharedChoice);
+    connect(m_shareRequest.get(), &Task::succeeded, this, &AtlOptionalModListModel::applyShareCodeResponse);
     m_shareRequest->start();
 }
 
-void AtlOptionalModListModel::applySharedChoice()
+void AtlOptionalModListModel::applyShareCodeResponse()
 {
     ATLauncher::ShareCodeResponse response;
     try {
         response = ATLauncher::loadShareCodeResponse(Json::requireObject(m_shareRequest->takeAnswer()));
     } catch (const Exception& error) {
         qWarning() << "Error while reading response from ATLauncher:" << error.what();
-        refuseShareCode(m_shareRequest->unreadableReason());
+        showShareCodeError(m_shareRequest->unreadableReason());
         return;
     }
     if (response.error) {
         qWarning() << "ATLauncher API Response Error" << response.message;
-        refuseShareCode(response.message);
+        showShareCodeError(response.message);
         return;
     }
     QSet<QString> chosen;
@@ -161,7 +161,7 @@ void AtlOptionalModListModel::applySharedChoice()
     setAll([&](const ATLauncher::VersionMod& mod) { return chosen.contains(mod.name); });
 }
 
-void AtlOptionalModListModel::refuseShareCode(const QString& reason)
+void AtlOptionalModListModel::showShareCodeError(const QString& reason)
 {
     CustomMessageBox::showError(qobject_cast<QWidget*>(parent()), tr("Error"),
                                 StringUtils::withReason(tr("This share code cannot be used."), reason));

@@ -40,9 +40,9 @@ public slots:
 private:
     void toggle(int row);
     void setAll(const std::function<bool(const ATLauncher::VersionMod&)>& isChosen);
-    void applySharedChoice();
-    void refuseShareCode(const QString& reason);
-    void tellOfChange();
+    void applyShareCodeResponse();
+    void showShareCodeError(const QString& reason);
+    void notifySelectionChanged();
 
     const QMap<QString, QString> m_colours;
     const QMap<QString, QString> m_warnings;

@@ -37,7 +37,7 @@ BlockedModsDialog::BlockedModsDialog(QWidget* parent, const QString& title, cons
         DesktopServices::openPath(folder.toLocalFile());
         return true;
     });
-    connect(m_ui->openMissingButton, &QPushButton::clicked, this, &BlockedModsDialog::openMissing);
+    connect(m_ui->openMissingButton, &QPushButton::clicked, this, &BlockedModsDialog::openMissingPages);
     connect(m_ui->downloadFolderButton, &QPushButton::clicked, this, &BlockedModsDialog::addDownloadFolder);
     setAcceptDrops(true);
 
@@ -79,7 +79,7 @@ void BlockedModsDialog::dropEvent(QDropEvent* event)
     event->accept();
 }
 
-void BlockedModsDialog::openMissing()
+void BlockedModsDialog::openMissingPages()
 {
     for (const BlockedMod& mod : m_mods) {
         if (!mod.matched)

@@ -8,7 +8,7 @@ namespace Ui {
 class BlockedModsDialog;
 }
 
-/// Asks the player to download files that a launcher may not, and shows which were found. Missing ones can be skipped.
+/// Asks the player to download files that are blocked for launchers, and shows which were found. Others can be skipped.
 class BlockedModsDialog : public Dialog
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
-    void openMissing();
+    void openMissingPages();
     void addDownloadFolder();
     void showFound();
     static QString describe(const BlockedMod& mod);

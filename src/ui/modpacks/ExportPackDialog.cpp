@@ -87,8 +87,8 @@ void ExportPackDialog::done(int result)
 
 void ExportPackDialog::save()
 {
-    m_files.saveChoice();
-    if (!m_instance || !m_instance->hasItsFolder()) // otherwise saving would create the folder again
+    m_files.saveIgnoreFile();
+    if (!m_instance || !m_instance->isFolderStillPresent()) // otherwise saving would create the folder again
         return;
     SettingsObject* const settings = m_instance->settings();
     settings->suspendSave();

@@ -19,7 +19,7 @@ bool PackQuestionBoxes::askIfShouldTrustFiles(QWidget* parent, const QStringList
     return dialog.exec() == QDialog::Accepted;
 }
 
-std::optional<QList<BlockedMod>> PackQuestionBoxes::supplyBlockedMods(QWidget* parent, const QString& title,
+std::optional<QList<BlockedMod>> PackQuestionBoxes::askForBlockedMods(QWidget* parent, const QString& title,
                                                                       const QList<BlockedMod>& mods,
                                                                       const QString& hashType)
 {

@@ -9,7 +9,7 @@ class PackQuestionBoxes : public PackQuestions
 public:
     std::optional<QStringList> chooseOptionalFiles(QWidget* parent, const QStringList& files) override;
     bool askIfShouldTrustFiles(QWidget* parent, const QStringList& files) override;
-    std::optional<QList<BlockedMod>> supplyBlockedMods(QWidget* parent, const QString& title,
+    std::optional<QList<BlockedMod>> askForBlockedMods(QWidget* parent, const QString& title,
                                                        const QList<BlockedMod>& mods, const QString& hashType) override;
     bool askIfShouldUpdateWithoutIndex(QWidget* parent) override;
 };

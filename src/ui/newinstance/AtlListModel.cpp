@@ -42,7 +42,7 @@ void ListModel::fetch()
         });
 }
 
-PackLook ListModel::lookOf(int row) const
+PackInfo ListModel::packInfo(int row) const
 {
     const IndexedPack& pack = packAt(row);
     return {pack.name, pack.description, BuildConfig.atlDownloadBaseURL + "launcher/images/" + pack.logoFile};
@@ -57,7 +57,7 @@ FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
         return Version(right.versions.first().minecraft) < Version(left.versions.first().minecraft);
     });
     setSorting(tr("Sort by Popularity"));
-    findBy([](const IndexedPack& pack) { return QString::number(pack.id); });
+    enableCodeSearch([](const IndexedPack& pack) { return QString::number(pack.id); });
 }
 
 } // namespace Atl

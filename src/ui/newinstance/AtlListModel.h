@@ -16,7 +16,7 @@ public:
 
 protected:
     void fetch() override;
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
 };
 
 class FilterModel : public PackFilter<ATLauncher::IndexedPack>

@@ -11,7 +11,7 @@
 
 namespace {
 
-bool acceptNone(const QString&)
+bool matchesNothing(const QString&)
 {
     return false;
 }
@@ -64,7 +64,7 @@ void CustomPage::connectWidgets()
 
     connect(m_ui->loaderVersionList, &VersionSelectWidget::selectedVersionChanged, this,
             &CustomPage::setSelectedLoaderVersion);
-    connect(m_ui->loaderVersionList, &VersionSelectWidget::listShown, this, &CustomPage::suggestCurrent);
+    connect(m_ui->loaderVersionList, &VersionSelectWidget::loadFinished, this, &CustomPage::suggestCurrent);
     connect(m_ui->loaderBtnGroup, &QButtonGroup::buttonToggled, this, [this](QAbstractButton*, bool checked) {
         if (checked)
             loaderFilterChanged();
@@ -134,27 +134,27 @@ void CustomPage::loaderFilterChanged()
 {
     const auto* const loader = checkedLoader();
     if (!m_selectedVersion)
-        showNoLoaders(tr("No Minecraft version is selected."));
+        clearLoaderVersions(tr("No Minecraft version is selected."));
     else if (!loader)
-        showNoLoaders(tr("No mod loader is selected."));
+        clearLoaderVersions(tr("No mod loader is selected."));
     else
-        showLoaders(*loader);
+        showLoaderVersions(*loader);
     suggestCurrent();
 }
 
-void CustomPage::showNoLoaders(const QString& reason)
+void CustomPage::clearLoaderVersions(const QString& reason)
 {
     m_ui->loaderVersionList->initialize(nullptr); // drops a list that is still loading
     m_ui->loaderVersionList->setEmptyString(reason);
     m_ui->loaderVersionList->setEmptyMode(VersionListView::EmptyText);
 }
 
-void CustomPage::showLoaders(const ModPlatform::ModLoader& loader)
+void CustomPage::showLoaderVersions(const ModPlatform::ModLoader& loader)
 {
     const QString game = m_selectedVersion->descriptor();
-    Filter filter = Filters::equals(loader.firstGame ? QString() : game);
-    if (loader.firstGame && Version(game) < Version(loader.firstGame))
-        filter = acceptNone;
+    Filter filter = Filters::equals(loader.minimumGameVersion ? QString() : game);
+    if (loader.minimumGameVersion && Version(game) < Version(loader.minimumGameVersion))
+        filter = matchesNothing;
     m_ui->loaderVersionList->setFilter(BaseVersionList::ParentGameVersionRole, filter);
     m_ui->loaderVersionList->clearSearch(); // the search text was for the previous list, and may match nothing here
     m_ui->loaderVersionList->setEmptyString(tr("No versions are currently available for Minecraft %1").arg(game));

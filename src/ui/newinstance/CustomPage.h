@@ -48,8 +48,8 @@ private:
     void addLoaderButtons();
     void connectWidgets();
     const ModPlatform::ModLoader* checkedLoader() const; ///< null for none
-    void showNoLoaders(const QString& reason);
-    void showLoaders(const ModPlatform::ModLoader& loader);
+    void clearLoaderVersions(const QString& reason);
+    void showLoaderVersions(const ModPlatform::ModLoader& loader);
     void suggestCurrent();
 
     NewInstanceDialog* m_dialog;

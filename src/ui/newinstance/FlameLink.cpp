@@ -50,12 +50,12 @@ QString whyNotRead(const Net::JsonRequest& request)
 
 } // namespace
 
-bool isFlameLink(const QUrl& link)
+bool isFlameInstallLink(const QUrl& link)
 {
     return link.scheme() == "curseforge" || (link.scheme() == BuildConfig.binaryName && link.host() == "install");
 }
 
-std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, const QPointer<QWidget>& window)
+std::optional<ModPlatform::IndexedVersion> fetchLinkedFileInfo(const QUrl& link, const QPointer<QWidget>& window)
 {
     const QUrlQuery query(link);
     const QString platform = query.queryItemValue("platform");
@@ -72,7 +72,7 @@ std::optional<ModPlatform::IndexedVersion> askForLinkedFile(const QUrl& link, co
 
     const auto request = FlameAPI::getFile(projectId, fileId);
     request->setAskRetry(false); // the player is told why it failed, and can open the link again
-    waitWithProgress(*request, window);
+    execWithProgress(*request, window);
     if (request->wasAborted())
         return {};
     auto file = request->wasSuccessful() ? readLinkedFile(request->answer()) : std::nullopt;

@@ -91,11 +91,11 @@ void ListModel::fetch()
         setPacks(m_search->result());
         endLoading();
     });
-    startLoading();
+    enterLoadingState();
     m_search->start();
 }
 
-PackLook ListModel::lookOf(int row) const
+PackInfo ListModel::packInfo(int row) const
 {
     return {packAt(row).name, tr("Minecraft %1").arg(packAt(row).mcVersion), {}};
 }
@@ -128,7 +128,7 @@ void ListModel::loadPicture(const QString& folder)
 /// Finds the row by its folder, as the list may have been loaded again meanwhile.
 void ListModel::showPicture(const QString& folder, const QString& file)
 {
-    m_pictures[folder] = {file, IconUtils::pictureFrom(file)};
+    m_pictures[folder] = {file, IconUtils::iconFromFile(file)};
     for (int row = 0; row < rowCount(); ++row) {
         if (packAt(row).path == folder)
             emit dataChanged(index(row), index(row), {Qt::DecorationRole, LogoFileRole});

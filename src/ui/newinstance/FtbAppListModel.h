@@ -32,7 +32,7 @@ public:
 
 protected:
     void fetch() override;
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
 
 private:
     struct Picture

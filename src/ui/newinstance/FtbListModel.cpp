@@ -51,7 +51,7 @@ void ListModel::addPack(const Modpack& pack)
         addPacks({pack});
 }
 
-PackLook ListModel::lookOf(int row) const
+PackInfo ListModel::packInfo(int row) const
 {
     const Modpack& pack = packAt(row);
     const auto logo =

@@ -17,7 +17,7 @@ public:
 
 protected:
     void fetch() override;
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
 
 private:
     void fetchPacks(QList<int> ids);

@@ -37,7 +37,7 @@ ImportPage::ImportPage(NewInstanceDialog* dialog, QWidget* parent)
     connect(m_ui->modpackEdit, &QLineEdit::returnPressed, this, &ImportPage::updateState); // retries after a failure
     m_pause.setSingleShot(true);
     m_pause.setInterval(350ms);
-    connect(&m_pause, &QTimer::timeout, this, &ImportPage::askForPack);
+    connect(&m_pause, &QTimer::timeout, this, &ImportPage::fetchLinkedPackInfo);
     connect(m_ui->modpackBtn, &QPushButton::clicked, this, &ImportPage::on_modpackBtn_clicked);
 }
 
@@ -57,7 +57,7 @@ void ImportPage::setUrl(const QString& url)
 void ImportPage::setExtraInfo(const QMap<QString, QString>& extraInfo)
 {
     m_extraInfo = extraInfo;
-    m_knownPack = m_ui->modpackEdit->text();
+    m_extraInfoUrl = m_ui->modpackEdit->text();
     updateState();
 }
 
@@ -77,7 +77,7 @@ void ImportPage::updateState()
             suggest(url, QFileInfo(text).fileName());
         return;
     }
-    if (isFlameLink(url)) {
+    if (isFlameInstallLink(url)) {
         if (text == m_flameLink)
             m_dialog->setSuggestedPack(m_flamePack.versionName,
                                        std::make_unique<InstanceImportTask>(m_flamePack, false, this));
@@ -96,17 +96,17 @@ void ImportPage::updateState()
 
 void ImportPage::suggest(const QUrl& source, const QString& fileName)
 {
-    auto extraInfo = m_ui->modpackEdit->text() == m_knownPack ? m_extraInfo : QMap<QString, QString>();
+    auto extraInfo = m_ui->modpackEdit->text() == m_extraInfoUrl ? m_extraInfo : QMap<QString, QString>();
     qDebug() << "Pack Extra Info" << extraInfo;
     m_dialog->setSuggestedPack(QFileInfo(fileName).completeBaseName(),
                                std::make_unique<InstanceImportTask>(source, false, this, std::move(extraInfo)));
 }
 
-void ImportPage::askForPack()
+void ImportPage::fetchLinkedPackInfo()
 {
     const QString link = m_ui->modpackEdit->text().trimmed();
     const QPointer self(this);
-    const auto file = askForLinkedFile(QUrl::fromUserInput(link), this);
+    const auto file = fetchLinkedFileInfo(QUrl::fromUserInput(link), this);
     if (!file || !self || !isOpen || m_ui->modpackEdit->text().trimmed() != link)
         return;
     if (!file->fileName.endsWith(".zip")) {

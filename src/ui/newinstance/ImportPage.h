@@ -43,12 +43,12 @@ private:
     void on_modpackBtn_clicked();
     void updateState();
     void suggest(const QUrl& source, const QString& fileName);
-    void askForPack();
+    void fetchLinkedPackInfo();
 
     NewInstanceDialog* m_dialog;
     std::unique_ptr<Ui::ImportPage> m_ui;
     QMap<QString, QString> m_extraInfo;
-    QString m_knownPack; ///< the URL to which `m_extraInfo` belongs
+    QString m_extraInfoUrl; ///< the URL to which `m_extraInfo` belongs
 
     QTimer m_pause; ///< before a link is looked up on CurseForge
     ModPlatform::IndexedVersion m_flamePack;

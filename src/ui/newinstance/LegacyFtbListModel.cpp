@@ -18,46 +18,46 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
     return pack.hadEmptyVersions ? QColor(244, 229, 66) : QVariant();
 }
 
-PackLook ListModel::lookOf(int row) const
+PackInfo ListModel::packInfo(int row) const
 {
     const Modpack& pack = packAt(row);
     const QString logo = QUrl::toPercentEncoding(pack.logo, "/");
     return {pack.name, pack.description, logo.isEmpty() ? logo : BuildConfig.legacyFTBBaseURL + "static/" + logo};
 }
 
-PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType type, QObject* parent)
-    : ListModel(parent), m_lists(std::move(lists))
+PublicListModel::PublicListModel(std::shared_ptr<PackFetchTask> fetchTask, PackType type, QObject* parent)
+    : ListModel(parent), m_fetchTask(std::move(fetchTask))
 {
-    connect(m_lists.get(), &PackFetchTask::finished, this,
+    connect(m_fetchTask.get(), &PackFetchTask::finished, this,
             [this, type](const QList<Modpack>& publicPacks, const QList<Modpack>& thirdPartyPacks) {
                 setPacks(type == PackType::Public ? publicPacks : thirdPartyPacks);
                 endLoading();
             });
-    connect(m_lists.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
-    connect(m_lists.get(), &PackFetchTask::paused, this, &PublicListModel::tellOfPause);
+    connect(m_fetchTask.get(), &PackFetchTask::failed, this, &PublicListModel::endLoading);
+    connect(m_fetchTask.get(), &PackFetchTask::paused, this, &PublicListModel::setPauseNotice);
 }
 
 void PublicListModel::fetch()
 {
-    startLoading();
-    m_lists->fetch();
+    enterLoadingState();
+    m_fetchTask->fetch();
 }
 
-PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_lists(AppServices::instance()->network())
+PrivateListModel::PrivateListModel(QObject* parent) : ListModel(parent), m_fetchTask(AppServices::instance()->network())
 {
-    connect(&m_lists, &PackFetchTask::privateFileDownloadFinished, this,
+    connect(&m_fetchTask, &PackFetchTask::privateFileDownloadFinished, this,
             [this](const QList<Modpack>& packs, const QString& code) {
                 addPacks(packs);
-                endCode(code);
+                recordCodeResult(code);
             });
-    connect(&m_lists, &PackFetchTask::privateFileDownloadFailed, this,
-            [this](const QString& reason, const QString& code) { endCode(code, reason); });
+    connect(&m_fetchTask, &PackFetchTask::privateFileDownloadFailed, this,
+            [this](const QString& reason, const QString& code) { recordCodeResult(code, reason); });
 }
 
 void PrivateListModel::fetch()
 {
     if (m_codes) {
-        ask(m_missing.keys());
+        ask(m_failedCodes.keys());
         return;
     }
     m_codes.emplace().load();
@@ -66,49 +66,49 @@ void PrivateListModel::fetch()
 
 void PrivateListModel::ask(const QStringList& codes)
 {
-    m_awaited += int(codes.size());
-    startLoading();
+    m_pendingCodeCount += int(codes.size());
+    enterLoadingState();
     if (codes.isEmpty())
-        tellOutcome();
-    m_lists.fetchPrivate(codes);
+        finishLoadingIfDone();
+    m_fetchTask.fetchPrivate(codes);
 }
 
-void PrivateListModel::endCode(const QString& code, const QString& problem)
+void PrivateListModel::recordCodeResult(const QString& code, const QString& problem)
 {
-    --m_awaited;
+    --m_pendingCodeCount;
     if (problem.isEmpty())
-        m_missing.remove(code);
+        m_failedCodes.remove(code);
     else
-        m_missing[code].problem = problem;
-    tellOutcome();
+        m_failedCodes[code].problem = problem;
+    finishLoadingIfDone();
 }
 
-void PrivateListModel::tellOutcome()
+void PrivateListModel::finishLoadingIfDone()
 {
-    if (m_awaited == 0)
-        endLoading(m_missing.isEmpty() ? QString() : m_missing.first().problem);
+    if (m_pendingCodeCount == 0)
+        endLoading(m_failedCodes.isEmpty() ? QString() : m_failedCodes.first().problem);
 }
 
 void PrivateListModel::addCode(const QString& code)
 {
     m_codes->add(code);
-    m_missing.remove(code);
+    m_failedCodes.remove(code);
     ask({code});
 }
 
 void PrivateListModel::removeCode(const QString& code)
 {
     m_codes->remove(code);
-    m_missing.remove(code);
-    tellOutcome();
+    m_failedCodes.remove(code);
+    finishLoadingIfDone();
 }
 
-QStringList PrivateListModel::takeFailedCodes()
+QStringList PrivateListModel::takeUnreportedFailedCodes()
 {
     QStringList codes;
-    for (auto missing = m_missing.begin(); missing != m_missing.end(); ++missing) {
-        if (!std::exchange(missing->isTaken, true))
-            codes.append(missing.key());
+    for (auto failed = m_failedCodes.begin(); failed != m_failedCodes.end(); ++failed) {
+        if (!std::exchange(failed->isReported, true))
+            codes.append(failed.key());
     }
     return codes;
 }
@@ -124,7 +124,7 @@ FilterModel::FilterModel(QObject* parent) : PackFilter(parent)
     addSorting(tr("Sort by Name"), isNamedBefore);
     addSorting(tr("Sort by Game Version"), isForNewerGame);
     setSorting(tr("Sort by Game Version"));
-    findBy([](const Modpack& pack) { return pack.packCode; });
+    enableCodeSearch([](const Modpack& pack) { return pack.packCode; });
 }
 
 } // namespace LegacyFTB

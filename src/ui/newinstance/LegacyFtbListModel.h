@@ -18,7 +18,7 @@ public:
 protected:
     explicit ListModel(QObject* parent) : PackList(parent, "FTBPacks") {}
 
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
 };
 
 /// The packs of FTB itself, or those of third parties. One task loads both lists.
@@ -27,13 +27,13 @@ class PublicListModel : public ListModel
     Q_OBJECT
 
 public:
-    PublicListModel(std::shared_ptr<PackFetchTask> lists, PackType type, QObject* parent);
+    PublicListModel(std::shared_ptr<PackFetchTask> fetchTask, PackType type, QObject* parent);
 
 protected:
     void fetch() override;
 
 private:
-    const std::shared_ptr<PackFetchTask> m_lists;
+    const std::shared_ptr<PackFetchTask> m_fetchTask;
 };
 
 /// Private packs, for which players enter codes. Each code has a list of its own.
@@ -50,26 +50,26 @@ public:
     /// Removes the pack together with its code.
     void remove(int row);
     /// Returns the codes whose packs failed to load. Each code is returned only once, even if it fails again.
-    QStringList takeFailedCodes();
+    QStringList takeUnreportedFailedCodes();
 
 protected:
     void fetch() override;
 
 private:
-    struct Missing
+    struct FailedCode
     {
         QString problem;
-        bool isTaken = false; ///< returned by `takeFailedCodes`
+        bool isReported = false; ///< returned by `takeUnreportedFailedCodes`
     };
 
     void ask(const QStringList& codes);
-    void endCode(const QString& code, const QString& problem = {});
-    void tellOutcome();
+    void recordCodeResult(const QString& code, const QString& problem = {});
+    void finishLoadingIfDone();
 
-    PackFetchTask m_lists;
+    PackFetchTask m_fetchTask;
     std::optional<PrivatePackManager> m_codes; ///< loaded by the first `fetch`
-    QMap<QString, Missing> m_missing;          ///< codes whose packs failed to load
-    int m_awaited = 0;
+    QMap<QString, FailedCode> m_failedCodes;   ///< codes whose packs failed to load
+    int m_pendingCodeCount = 0;
 };
 
 class FilterModel : public PackFilter<Modpack>

@@ -28,9 +28,9 @@ QString describe(const Modpack& pack)
 Page::Page(NewInstanceDialog* dialog, QWidget* parent)
     : PackPage(dialog, parent), m_shownPacks(new FilterModel(this)), m_privateList(new PrivateListModel(this))
 {
-    const auto lists = std::make_shared<PackFetchTask>(AppServices::instance()->network());
-    m_lists = {new PublicListModel(lists, PackType::Public, this),
-               new PublicListModel(lists, PackType::ThirdParty, this), m_privateList};
+    const auto fetchTask = std::make_shared<PackFetchTask>(AppServices::instance()->network());
+    m_lists = {new PublicListModel(fetchTask, PackType::Public, this),
+               new PublicListModel(fetchTask, PackType::ThirdParty, this), m_privateList};
     setFilter(m_shownPacks);
     for (int tab = 0; tab < m_lists.size(); ++tab)
         m_ui->tabBar->addTab({});
@@ -123,7 +123,7 @@ void Page::offerToRemoveCodes()
     const QWidget* asking = QApplication::activeModalWidget();
     if (!m_ui->addPackBtn->isVisible() || m_privateList->isLoading() || (asking && asking != window()))
         return;
-    const QStringList codes = m_privateList->takeFailedCodes();
+    const QStringList codes = m_privateList->takeUnreportedFailedCodes();
     if (codes.isEmpty())
         return;
     const QPointer page(this);

@@ -172,7 +172,7 @@ void NewInstanceDialog::updateOkButton()
 void NewInstanceDialog::setSuggestedIconFromFile(const QString& path, const QString& name)
 {
     m_pendingIcon = {path, name};
-    m_ui->iconButton->setIcon(IconUtils::pictureFrom(path));
+    m_ui->iconButton->setIcon(IconUtils::iconFromFile(path));
 }
 
 /// Replaces the icon, and drops a suggested picture.

@@ -37,7 +37,7 @@ public:
     QString instGroup() const;
     QString iconKey() const { return m_iconKey; }
 
-    // Called by a page when it is opened and when its choice changes. Without a task, nothing is suggested any more.
+    // Called by a page when it is opened and when its choice changes. Without a task, OK is disabled.
     void setSuggestedPack(const QString& name = {}, std::unique_ptr<InstanceTask> task = {});
     void setSuggestedPack(const QString& name, const QString& version, std::unique_ptr<InstanceTask> task = {});
     /// Suggests the picture at `path`. It is added to the icons when it is needed, as `name` where that is free.
@@ -83,5 +83,5 @@ private:
     QString m_searchTerm; ///< passed from one page with packs to the next
     QString m_iconKey;
     QString m_usualIconKey; ///< for packs without a logo
-    IconFile m_pendingIcon; ///< not added to the icons yet; without a path there is none
+    IconFile m_pendingIcon; ///< not added to the icons yet; an empty path stands for none
 };

@@ -55,23 +55,26 @@ protected:
         m_sortings.insert(name, comesBefore);
     }
     /// Lets players find a pack by "#" and the code that `codeOf` returns.
-    void findBy(QString (*codeOf)(const Pack& pack)) { m_codeOf = codeOf; }
+    void enableCodeSearch(QString (*codeOf)(const Pack& pack)) { m_codeOf = codeOf; }
 
     bool filterAcceptsRow(int row, const QModelIndex&) const final
     {
         const QString& term = searchTerm();
         if (m_codeOf && term.startsWith('#'))
-            return m_codeOf(packAt(row)) == term.mid(1);
-        return packAt(row).name.contains(term, Qt::CaseInsensitive);
+            return m_codeOf(packAtSourceRow(row)) == term.mid(1);
+        return packAtSourceRow(row).name.contains(term, Qt::CaseInsensitive);
     }
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const final
     {
         const auto comesBefore = m_sortings.value(translateCurrentSorting());
-        return comesBefore && comesBefore(packAt(left.row()), packAt(right.row()));
+        return comesBefore && comesBefore(packAtSourceRow(left.row()), packAtSourceRow(right.row()));
     }
 
 private:
-    const Pack& packAt(int row) const { return static_cast<const PackList<Pack>*>(sourceModel())->packAt(row); }
+    const Pack& packAtSourceRow(int row) const
+    {
+        return static_cast<const PackList<Pack>*>(sourceModel())->packAt(row);
+    }
 
     QMap<QString, bool (*)(const Pack&, const Pack&)> m_sortings;
     QString (*m_codeOf)(const Pack&) = nullptr;

@@ -17,12 +17,12 @@ PackPage::PackPage(NewInstanceDialog* dialog, QWidget* parent)
     m_ui->packView->setItemDelegate(new ProjectItemDelegate(this));
     PlainToolTips::installOn(m_ui->packView);
     m_ui->sortByBox->hide();
-    connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, &PackPage::loadAgain);
+    connect(m_ui->searchEdit, &QLineEdit::returnPressed, this, &PackPage::loadMissingAndSearch);
     connect(m_ui->searchEdit, &SearchField::searchWanted, this, [this] {
         if (m_searched != getSerachTerm()) // a pause alone does not retry a failed search
             startSearch();
     });
-    connect(m_ui->packView, &QListView::clicked, this, &PackPage::chooseAgainIfFailed);
+    connect(m_ui->packView, &QListView::clicked, this, &PackPage::retryFailedPack);
     connect(m_ui->versionSelectionBox, &QComboBox::currentIndexChanged, this, &PackPage::suggestCurrent);
     connect(dialog, &NewInstanceDialog::iconPicked, this, [this] { m_isIconPicked = true; });
 }
@@ -44,15 +44,15 @@ void PackPage::setFilter(PackFilterModel* filter)
 void PackPage::setList(PackListModel* list)
 {
     if (m_list)
-        disconnect(m_list, &PackListModel::loadingChanged, this, &PackPage::showProgress);
+        disconnect(m_list, &PackListModel::loadingChanged, this, &PackPage::updateProgressBar);
     m_list = list;
     if (m_filter)
         m_filter->setSourceModel(list);
     else
         setModel(list);
     m_ui->packDescription->setMetaEntry(list->iconCacheBase());
-    connect(list, &PackListModel::loadingChanged, this, &PackPage::showProgress);
-    showProgress();
+    connect(list, &PackListModel::loadingChanged, this, &PackPage::updateProgressBar);
+    updateProgressBar();
 }
 
 void PackPage::setModel(QAbstractItemModel* model)
@@ -61,23 +61,23 @@ void PackPage::setModel(QAbstractItemModel* model)
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this,
             [this] { m_isIconPicked = false; });
     connect(m_ui->packView->selectionModel(), &QItemSelectionModel::currentChanged, this, &PackPage::choose);
-    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // no signal from the selection
+    connect(model, &QAbstractItemModel::modelReset, this, [this] { choose({}); }); // a reset emits no `currentChanged`
     connect(model, &QAbstractItemModel::dataChanged, this, &PackPage::suggestIcon);
 }
 
 void PackPage::openedImpl()
 {
     retranslate();
-    loadAgain();
+    loadMissingAndSearch();
     m_lacksIcon = true; // the dialog has dropped the suggested icon
     suggestCurrent();
 }
 
 /// Loads only what has failed, or was never requested.
-void PackPage::loadAgain()
+void PackPage::loadMissingAndSearch()
 {
     m_list->load();
-    chooseAgainIfFailed();
+    retryFailedPack();
     startSearch();
 }
 
@@ -113,7 +113,7 @@ void PackPage::startSearch()
         clearChoice();
     m_searched = text;
     search(text);
-    showProgress();
+    updateProgressBar();
 }
 
 void PackPage::search(const QString& text)
@@ -133,7 +133,7 @@ QModelIndex PackPage::chosenPack() const
 
 void PackPage::choose(const QModelIndex& row)
 {
-    ++m_choice;
+    ++m_choiceCount;
     m_hasPackFailed = false;
     m_lacksIcon = true;
     m_ui->packDescription->setHtml({});
@@ -165,7 +165,7 @@ void PackPage::showError(const QString& text)
     m_error->show();
 }
 
-void PackPage::chooseAgainIfFailed()
+void PackPage::retryFailedPack()
 {
     if (m_hasPackFailed)
         choose(chosenPack());
@@ -213,7 +213,7 @@ void PackPage::suggestIcon()
 }
 
 /// Shows the bar only while the list is empty, as it would move the rows that the player looks at.
-void PackPage::showProgress()
+void PackPage::updateProgressBar()
 {
     m_ui->progressBar->setVisible(m_list->isLoading() && m_ui->packView->model()->rowCount() == 0);
     explainEmptyList();
@@ -232,5 +232,5 @@ void PackPage::explainEmptyList()
     } else {
         text = tr("No modpacks were found.");
     }
-    m_ui->packView->setTextForNone(text);
+    m_ui->packView->setEmptyText(text);
 }

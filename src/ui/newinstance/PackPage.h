@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/download/ProjectRole.h"
-#include "ui/download/RowPause.h"
+#include "ui/download/RequestThrottle.h"
 #include "ui/download/VersionBox.h"
 #include "ui/newinstance/ModpackProviderBasePage.h"
 
@@ -23,8 +23,8 @@ namespace Ui {
 class PackPage;
 }
 
-/// A page that offers modpacks. It suggests the version in its version box to the dialog: nothing while the versions of
-/// the chosen pack are loading, nor after another search.
+/// A page that offers modpacks. Suggests the selected version to the dialog. Suggests nothing while the versions of the
+/// chosen pack are loading, and after a new search.
 ///
 /// A derived class creates its models as children of the page, and shows them with `setFilter` or `setList`. Widgets
 /// that only some pages need are hidden until those pages show them.
@@ -41,7 +41,7 @@ public:
     QString getSerachTerm() const override;
 
 protected:
-    using Version = VersionBox::Version; ///< `id` can be any valid variant; `suggest` gets it
+    using Version = VersionBox::Version; ///< `id` can be any valid variant, and is passed to `suggest`
 
     struct Suggestion
     {
@@ -71,22 +71,22 @@ protected:
     /// Returns a text for the top of the page.
     virtual QString note() const { return {}; }
 
-    /// Wraps a handler of answers about the chosen pack: answers are ignored once another one is chosen or the page is
-    /// gone.
+    /// Wraps a handler of answers about the chosen pack. Ignores answers once another pack is chosen or the page is
+    /// deleted.
     template <typename Handler>
     auto ifStillChosen(Handler handler)
     {
-        return [page = QPointer(this), choice = m_choice, handler = std::move(handler)](auto&&... answer) {
-            if (page && page->m_choice == choice)
+        return [page = QPointer(this), choice = m_choiceCount, handler = std::move(handler)](auto&&... answer) {
+            if (page && page->m_choiceCount == choice)
                 handler(std::forward<decltype(answer)>(answer)...);
         };
     }
 
-    /// Sends the requests of `showPack`. Waits while the player moves quickly through the list (see `RowPause`).
-    template <typename Question>
-    void askAboutPack(Question question)
+    /// Sends the requests of `showPack`. Waits while the player moves quickly through the list (see `RequestThrottle`).
+    template <typename Request>
+    void scheduleRequest(Request request)
     {
-        m_pause.ask(ifStillChosen(std::move(question)));
+        m_requestThrottle.schedule(ifStillChosen(std::move(request)));
     }
 
     /// Shows an error about the chosen pack, once for each choice. A click on the pack tries again, and so does
@@ -111,20 +111,20 @@ protected:
 
 private:
     void setModel(QAbstractItemModel* model);
-    void loadAgain();
+    void loadMissingAndSearch();
     void choose(const QModelIndex& row);
-    void chooseAgainIfFailed();
+    void retryFailedPack();
     void suggestCurrent();
     void suggestIcon();
-    void showProgress();
+    void updateProgressBar();
     void explainEmptyList();
 
     QPointer<PackFilterModel> m_filter;
     QPointer<PackListModel> m_list;
     QPointer<QMessageBox> m_error;
     std::optional<QString> m_searched;
-    RowPause m_pause;
-    int m_choice = 0; ///< counts the choices
+    RequestThrottle m_requestThrottle;
+    int m_choiceCount = 0;
     bool m_hasPackFailed = false;
     bool m_lacksIcon = false;
     bool m_isIconPicked = false; ///< by the player, since the pack was chosen

@@ -6,21 +6,21 @@
 #include <QPainter>
 #include <QScrollBar>
 
-void PackView::setTextForNone(const QString& text)
+void PackView::setEmptyText(const QString& text)
 {
-    m_textForNone = text;
+    m_emptyText = text;
     viewport()->update();
 }
 
-QString PackView::shownText() const
+QString PackView::shownEmptyText() const
 {
-    return model() && model()->rowCount() == 0 ? m_textForNone : QString();
+    return model() && model()->rowCount() == 0 ? m_emptyText : QString();
 }
 
 void PackView::paintEvent(QPaintEvent* event)
 {
     ChoiceView::paintEvent(event);
-    const QString text = shownText();
+    const QString text = shownEmptyText();
     if (text.isEmpty())
         return;
     QPainter painter(viewport());

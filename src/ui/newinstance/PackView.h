@@ -11,14 +11,14 @@ class PackView : public ChoiceView
 public:
     using ChoiceView::ChoiceView;
 
-    void setTextForNone(const QString& text);
+    void setEmptyText(const QString& text);
     /// Returns the text of an empty list, or an empty string while there are packs.
-    QString shownText() const;
+    QString shownEmptyText() const;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
     void rowsInserted(const QModelIndex& parent, int start, int end) override;
 
 private:
-    QString m_textForNone;
+    QString m_emptyText;
 };

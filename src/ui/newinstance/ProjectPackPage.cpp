@@ -15,7 +15,7 @@ ProjectPackPage::ProjectPackPage(NewInstanceDialog* dialog, QWidget* parent, Mod
     , m_packs(new ProjectListModel(this, cacheBase, provider, ModPlatform::ResourceType::Modpack))
 {
     setList(m_packs);
-    connect(m_packs, &ProjectListModel::searchFailed, this, &ProjectPackPage::tellSearchFailure);
+    connect(m_packs, &ProjectListModel::searchFailed, this, &ProjectPackPage::reportFailureOnce);
     connect(m_packs, &ProjectListModel::rowsInserted, this, [this] { m_isFailureKnown = false; });
     for (const auto& [method, name] : orders)
         m_ui->sortByBox->addItem(name, method);
@@ -36,14 +36,14 @@ void ProjectPackPage::openedImpl()
 
 void ProjectPackPage::search(const QString& text)
 {
-    const bool isFilteredAnew = m_filterPanel->changeMark();
+    const bool hasFilterChanged = m_filterPanel->changeMark();
     m_filterPanel->getFilter(); // resets the change mark
-    m_packs->searchWithTerm(text, m_ui->sortByBox->currentData().toInt(), isFilteredAnew);
+    m_packs->searchWithTerm(text, m_ui->sortByBox->currentData().toInt(), hasFilterChanged);
 }
 
 /// Reports a failure only once while the list is empty, as the list shows the error, too. Otherwise, without a network,
 /// a message box would appear at each pause in typing.
-void ProjectPackPage::tellSearchFailure(int code)
+void ProjectPackPage::reportFailureOnce(int code)
 {
     if (!isOpen || (m_isFailureKnown && m_packs->rowCount() == 0))
         return;
@@ -60,7 +60,7 @@ void ProjectPackPage::showPack(const QModelIndex& row)
         listVersions(*pack);
     if (pack->versionsLoaded && pack->extraDataLoaded)
         return;
-    askAboutPack([this, pack] {
+    scheduleRequest([this, pack] {
         if (!pack->extraDataLoaded)
             loadDescription(pack);
         if (!pack->versionsLoaded)

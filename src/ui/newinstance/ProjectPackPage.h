@@ -31,7 +31,7 @@ protected:
     QString iconName(const QModelIndex& row) const override;
 
 private:
-    void tellSearchFailure(int code);
+    void reportFailureOnce(int code);
     void showDescription(const ModPlatform::IndexedPack& pack);
     void listVersions(const ModPlatform::IndexedPack& pack);
     void loadDescription(const ModPlatform::IndexedPack::Ptr& pack);

@@ -29,7 +29,7 @@ QString searchAddress(const QString& term, const std::optional<QString>& slug)
     const QString build = "?build=" + BuildConfig.technicBuildID;
     QString address = BuildConfig.technicAPIBaseURL;
     if (slug)
-        address = addressOf(*slug);
+        address = packDetailsUrl(*slug);
     else if (term.isEmpty())
         address += "trending" + build;
     else
@@ -67,7 +67,7 @@ QList<Modpack> readSinglePack(const QJsonObject& answer)
 
 } // namespace
 
-QString addressOf(const QString& slug)
+QString packDetailsUrl(const QString& slug)
 {
     return BuildConfig.technicAPIBaseURL + "modpack/" + QUrl::toPercentEncoding(slug) +
            "?build=" + BuildConfig.technicBuildID;
@@ -88,7 +88,7 @@ void ListModel::searchWithTerm(const QString& term)
         });
 }
 
-PackLook ListModel::lookOf(int row) const
+PackInfo ListModel::packInfo(int row) const
 {
     const Modpack& pack = packAt(row);
     return {pack.name, {}, pack.logoUrl};

@@ -15,7 +15,7 @@ struct Modpack
 };
 
 /// Returns the URL for the details of a pack.
-QString addressOf(const QString& slug);
+QString packDetailsUrl(const QString& slug);
 
 /// The packs that a search finds. The service sends all of them at once.
 class ListModel : public PackList<Modpack>
@@ -25,12 +25,12 @@ class ListModel : public PackList<Modpack>
 public:
     explicit ListModel(QObject* parent);
 
-    /// An empty term finds the packs that many play now; "#" with a slug, or a pack's URL at the service, finds that
-    /// pack. The same term again only retries a failed search.
+    /// An empty term finds the trending packs; "#" with a slug, or a pack's URL at the service, finds that pack. The
+    /// same term again only retries a failed search.
     void searchWithTerm(const QString& term);
 
 protected:
-    PackLook lookOf(int row) const override;
+    PackInfo packInfo(int row) const override;
 
 private:
     std::optional<QString> m_term;

@@ -39,8 +39,9 @@ void TechnicPage::search(const QString& text)
 
 void TechnicPage::showPack(const QModelIndex& row)
 {
-    askAboutPack([this, pack = packOf<Technic::Modpack>(row)] {
-        ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::addressOf(pack.slug)), &TechnicPage::showDetails);
+    scheduleRequest([this, pack = packOf<Technic::Modpack>(row)] {
+        ask("Technic::PackMeta(" + pack.name + ')', QUrl(Technic::packDetailsUrl(pack.slug)),
+            &TechnicPage::showDetails);
     });
 }
 
@@ -85,11 +86,11 @@ void TechnicPage::showDetails(const QJsonObject& details)
     if (!isSolder || !version.isEmpty()) // only an archive may lack a version
         setVersions({{version, version}});
     if (isSolder)
-        askForBuilds();
+        requestBuilds();
 }
 
 /// Loads the builds. Until then, the version box only has the pack's current version.
-void TechnicPage::askForBuilds()
+void TechnicPage::requestBuilds()
 {
     const auto pack = packOf<Technic::Modpack>(chosenPack());
     const QUrl address(m_source.url.toString(QUrl::FullyEncoded) + "/modpack/" + QUrl::toPercentEncoding(pack.slug));

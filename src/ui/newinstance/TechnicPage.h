@@ -41,7 +41,7 @@ private:
     void ask(const QString& name, const QUrl& url, void (TechnicPage::*show)(const QJsonObject& answer));
     void reportUnreadable();
     void showDetails(const QJsonObject& details);
-    void askForBuilds();
+    void requestBuilds();
     void showBuilds(const QJsonObject& answer);
 
     Technic::ListModel* const m_packs;

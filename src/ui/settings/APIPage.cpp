@@ -13,7 +13,7 @@
 
 namespace {
 
-bool isThisMachine(const QUrl& url)
+bool isLocalhost(const QUrl& url)
 {
     return QStringList{"localhost", "127.0.0.1", "::1"}.contains(url.host());
 }
@@ -24,7 +24,7 @@ QString withScheme(const QString& typed)
     const QString text = typed.trimmed();
     if (text.isEmpty() || text.contains("://"))
         return text;
-    return (isThisMachine(QUrl("//" + text)) ? "http://" : "https://") + text;
+    return (isLocalhost(QUrl("//" + text)) ? "http://" : "https://") + text;
 }
 
 /// Accepts an empty text, which stands for the built-in address.
@@ -43,7 +43,7 @@ QString normalizedServer(const QString& text)
         return {};
     if (const QString path = url.path(QUrl::FullyEncoded); !path.endsWith('/'))
         url.setPath(path + '/', QUrl::TolerantMode);
-    if (url.scheme() == "http" && !isThisMachine(url))
+    if (url.scheme() == "http" && !isLocalhost(url))
         url.setScheme("https");
     return url.toString();
 }
@@ -74,7 +74,7 @@ void APIPage::setUpFields()
     m_ui->msaClientID->setValidator(new QRegularExpressionValidator(clientID, m_ui->msaClientID));
 
     showDefaults();
-    openLinksOf(m_ui->label_8);
+    enableLinks(m_ui->label_8);
     showTokenHelp();
 }
 
@@ -150,7 +150,7 @@ void APIPage::updateBaseURLPlaceholder(int index)
 /// Shows a note when the address was entered for another service.
 void APIPage::updateBaseURLNote(int index)
 {
-    if (index == m_noteIndex)
+    if (index == m_baseURLIndex)
         m_ui->baseURLNote->hide();
     else if (!m_ui->baseURLEntry->text().isEmpty())
         m_ui->baseURLNote->show();
@@ -159,7 +159,7 @@ void APIPage::updateBaseURLNote(int index)
 void APIPage::resetBaseURLNote()
 {
     m_ui->baseURLNote->hide();
-    m_noteIndex = m_ui->pasteTypeComboBox->currentIndex();
+    m_baseURLIndex = m_ui->pasteTypeComboBox->currentIndex();
 }
 
 void APIPage::loadSettings()

@@ -46,5 +46,5 @@ private:
 
     std::unique_ptr<Ui::APIPage> m_ui;
     SettingsForm m_form;
-    int m_noteIndex = 0; ///< the paste service to which the address in the field belongs
+    int m_baseURLIndex = 0; ///< the paste service to which the address in the field belongs
 };

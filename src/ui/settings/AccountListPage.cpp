@@ -95,7 +95,7 @@ void AccountListPage::retranslate()
                  "Microsoft account.")
             : tr("Welcome!\nIf you're new here, you can select the \"Add Offline\" button to choose a "
                  "name to play with.") +
-                  "\n\n" + MSALoginDialog::noIdentifierText());
+                  "\n\n" + MSALoginDialog::missingClientIdText());
     if (!supportsMicrosoft())
         m_ui->actionAddMicrosoft->setToolTip(tr("No Microsoft Authentication client ID was set."));
 }

@@ -8,7 +8,7 @@
 AppearancePage::AppearancePage() : AppearanceWidget(false, nullptr)
 {
     layout()->setContentsMargins(0, 0, 6, 0);
-    m_contents = PageScrollArea::putAround(*this);
+    m_contents = PageScrollArea::wrapContents(*this);
 }
 
 /// Makes a new settings window large enough for the whole page.

@@ -19,11 +19,11 @@ const QStringList catFits{"fit", "fill", "strech"};
 
 QIcon pictureOf(const IconTheme& theme)
 {
-    return IconUtils::pictureFrom(IconUtils::findBestIconIn(theme.path + "/scalable", "settings"));
+    return IconUtils::iconFromFile(IconUtils::findBestIconIn(theme.path + "/scalable", "settings"));
 }
 
 /// Selects the row with this id, or the first one when the theme or cat is missing.
-void showStored(QComboBox* box, const QVariant& id)
+void selectItem(QComboBox* box, const QVariant& id)
 {
     box->setCurrentIndex(std::max(0, box->findData(id.toString())));
 }
@@ -78,11 +78,11 @@ void AppearanceWidget::createPreview()
 void AppearanceWidget::bindSettings()
 {
     const auto notStored = [] { return QVariant(); }; // the theme or cat was stored when the player chose it
-    m_form.bind("IconTheme", [this](const QVariant& id) { showStored(m_ui->iconsComboBox, id); }, notStored);
+    m_form.bind("IconTheme", [this](const QVariant& id) { selectItem(m_ui->iconsComboBox, id); }, notStored);
     if (m_isSimple)
         return;
     const auto showCat = [this](const QVariant& id) {
-        showStored(m_ui->catPackComboBox, id);
+        selectItem(m_ui->catPackComboBox, id);
         updateCatPreview();
     };
     m_form.bind("BackgroundCat", showCat, notStored);
@@ -106,7 +106,7 @@ void AppearanceWidget::connectControls()
 {
     connect(m_ui->fontSizeBox, &QSpinBox::valueChanged, this, &AppearanceWidget::updateConsolePreview);
     connect(m_ui->consoleFont, &QFontComboBox::currentFontChanged, this, &AppearanceWidget::updateConsolePreview);
-    // `activated` is only emitted for the player, even if the row already stood in for a missing theme.
+    // `activated` is only emitted when the player chooses a row, even the current one, shown for a missing theme.
     connect(m_ui->iconsComboBox, &QComboBox::activated, this, &AppearanceWidget::applyIconTheme);
     connect(m_ui->catPackComboBox, &QComboBox::activated, this, &AppearanceWidget::applyCatTheme);
 
@@ -127,14 +127,14 @@ void AppearanceWidget::loadThemeSettings()
     for (const IconTheme* theme : themes->getValidIconThemes())
         m_ui->iconsComboBox->addItem(pictureOf(*theme), theme->name, theme->id);
     SettingsObject* const settings = AppServices::instance()->settings();
-    showStored(m_ui->iconsComboBox, settings->get("IconTheme"));
+    selectItem(m_ui->iconsComboBox, settings->get("IconTheme"));
     if (m_isSimple)
         return;
 
     m_ui->catPackComboBox->clear();
     for (const CatPack* pack : themes->getValidCatPacks())
-        m_ui->catPackComboBox->addItem(IconUtils::pictureFrom(pack->path()), pack->name(), pack->id());
-    showStored(m_ui->catPackComboBox, settings->get("BackgroundCat"));
+        m_ui->catPackComboBox->addItem(IconUtils::iconFromFile(pack->path()), pack->name(), pack->id());
+    selectItem(m_ui->catPackComboBox, settings->get("BackgroundCat"));
     updateCatPreview();
 }
 
@@ -173,7 +173,7 @@ void AppearanceWidget::applyCatTheme(int row)
 
 void AppearanceWidget::updateCatPreview()
 {
-    m_ui->catPreview->setIcon(IconUtils::pictureFrom(AppServices::instance()->themeManager()->getCatPack()));
+    m_ui->catPreview->setIcon(IconUtils::iconFromFile(AppServices::instance()->themeManager()->getCatPack()));
 }
 
 QString AppearanceWidget::errorLine(const QDate& date)

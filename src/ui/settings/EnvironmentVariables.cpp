@@ -84,8 +84,8 @@ void EnvironmentVariables::remove()
     qDeleteAll(m_ui->list->selectedItems());
 }
 
-/// Changes the current cell, with which an open editor commits its text. Taking away the focus is not enough: a closing
-/// or inactive window has none.
+/// Changes the current cell, so that an open editor commits its text. Clearing the focus is not enough, as a closing or
+/// inactive window has none.
 void EnvironmentVariables::endEditing() const
 {
     QItemSelectionModel* selection = m_ui->list->selectionModel();

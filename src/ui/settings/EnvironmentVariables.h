@@ -19,7 +19,7 @@ public:
     explicit EnvironmentVariables(QWidget* parent = nullptr);
     ~EnvironmentVariables() override;
 
-    /// `checked` tells whether an instance has its own variables. For the launcher, only `checked` is true.
+    /// `checked` tells whether an instance has its own variables. The launcher's are always `checked`, not `checkable`.
     void initialize(bool checkable, bool checked, const QMap<QString, QVariant>& variables);
     bool override() const;
     /// Ends the editing, and includes the text that was being typed.

@@ -41,10 +41,10 @@ void showToolLink(QLabel* label, const QString& address, const QString& name, co
         parts += use;
     label->setText(parts.join(" - "));
     label->setHidden(parts.isEmpty());
-    openLinksOf(label);
+    enableLinks(label);
 }
 
-auto checkOfProfiler(const QString& name)
+auto makeProfilerChecker(const QString& name)
 {
     return [name](const QString& path, QString& reason) {
         return AppServices::instance()->profilers().value(name)->check(path, &reason);
@@ -59,7 +59,7 @@ ExternalToolsPage::Tool ExternalToolsPage::jprofiler() const
             tr("JProfiler Folder"),
             true,
             m_ui->jprofilerPathEdit,
-            checkOfProfiler("jprofiler"),
+            makeProfilerChecker("jprofiler"),
             tr("Error while checking JProfiler install:\n%1"),
             tr("JProfiler setup seems to be OK")};
 }
@@ -70,7 +70,7 @@ ExternalToolsPage::Tool ExternalToolsPage::jvisualvm() const
             tr("VisualVM Executable"),
             false,
             m_ui->jvisualvmPathEdit,
-            checkOfProfiler("jvisualvm"),
+            makeProfilerChecker("jvisualvm"),
             tr("Error while checking VisualVM install:\n%1"),
             tr("VisualVM setup seems to be OK")};
 }

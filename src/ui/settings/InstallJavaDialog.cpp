@@ -37,7 +37,7 @@ InstallDialog::InstallDialog(const QString& pageUid, BaseInstance* instance, QWi
 
     for (InstallJavaPage* page : findChildren<InstallJavaPage*>())
         connect(recommended, &QCheckBox::toggled, page, &InstallJavaPage::setRecommend);
-    recommendFor(instance);
+    updateRecommendedMajors(instance);
 }
 
 QList<BasePage*> InstallDialog::getPages()
@@ -55,7 +55,7 @@ QString InstallDialog::dialogTitle()
     return tr("Install Java");
 }
 
-void InstallDialog::recommendFor(BaseInstance* instance)
+void InstallDialog::updateRecommendedMajors(BaseInstance* instance)
 {
     if (auto* game = qobject_cast<MinecraftInstance*>(instance)) {
         const ComponentPtr component = game->getPackProfile()->getComponent("net.minecraft");
@@ -84,7 +84,7 @@ void InstallDialog::setRecommendedMajors(const QStringList& majors)
         page->setRecommendedMajors(majors);
 }
 
-VersionSelectWidget* InstallDialog::versionsOf(BasePage* page) const
+VersionSelectWidget* InstallDialog::versionSelector(BasePage* page) const
 {
     return static_cast<InstallJavaPage*>(page)->runtimes();
 }

@@ -30,11 +30,11 @@ public slots:
     void done(int result) override;
 
 protected:
-    VersionSelectWidget* versionsOf(BasePage* page) const override;
+    VersionSelectWidget* versionSelector(BasePage* page) const override;
     void refresh() override;
 
 private:
-    void recommendFor(BaseInstance* instance);
+    void updateRecommendedMajors(BaseInstance* instance);
     void setRecommendedMajors(const QStringList& majors);
     /// Returns an error message, or an empty text.
     QString install(const std::shared_ptr<Metadata>& runtime);

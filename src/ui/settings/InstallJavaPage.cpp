@@ -29,7 +29,7 @@ VersionSelectWidget* InstallJavaPage::addSelector(const QString& emptyText, int 
     selector->setEmptyString(""); // no text before the list was loaded
     selector->setEmptyErrorString(tr("Couldn't load or download the Java version lists!"));
     static_cast<QHBoxLayout*>(layout())->addWidget(selector, stretch);
-    connect(selector, &VersionSelectWidget::listShown, selector,
+    connect(selector, &VersionSelectWidget::loadFinished, selector,
             [selector, emptyText] { selector->setEmptyString(emptyText); });
     return selector;
 }

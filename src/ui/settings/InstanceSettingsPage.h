@@ -18,6 +18,6 @@ public:
     QString id() const override { return "settings"; }
     bool apply() override;
     QString helpPage() const override { return "Instance-settings"; }
-    void openedImpl() override { updateTarget(); }
+    void openedImpl() override { refreshJoinControls(); }
     void retranslate() override { retranslateUi(); }
 };

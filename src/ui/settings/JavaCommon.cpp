@@ -30,7 +30,7 @@ void JavaCommon::bindDownloadToDetection(QCheckBox* detects, QCheckBox* download
     });
 }
 
-JavaCommon::MemoryFit JavaCommon::judgeMemory(int minMem, int maxMem, quint64 installed)
+JavaCommon::MemoryFit JavaCommon::checkMemory(int minMem, int maxMem, quint64 installed)
 {
     if (maxMem >= double(installed))
         return MemoryFit::ExceedsMachine;

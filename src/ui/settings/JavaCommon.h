@@ -17,7 +17,7 @@ void bindDownloadToDetection(QCheckBox* detects, QCheckBox* downloads);
 /// How the memory limits compare to the machine's memory.
 enum class MemoryFit { Good, ExceedsMachine, NearMachine, BelowMinimum };
 /// Sizes are in MiB.
-MemoryFit judgeMemory(int minMem, int maxMem, quint64 installed);
+MemoryFit checkMemory(int minMem, int maxMem, quint64 installed);
 
 /// Escapes the output of a program, which may contain "Thread.<init>".
 QString outputAsHtml(const QString& output);

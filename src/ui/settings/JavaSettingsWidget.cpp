@@ -99,7 +99,7 @@ void JavaSettingsWidget::loadSettings()
 void JavaSettingsWidget::saveSettings()
 {
     if (m_instance)
-        forgetLaunchChoice();
+        clearAutomaticJavaFlag();
     orderMemoryLimits();
     m_form.apply();
 }
@@ -112,8 +112,8 @@ void JavaSettingsWidget::orderMemoryLimits()
     m_ui->maxMemSpinBox->setValue(most);
 }
 
-/// While the Java group is off, forgets that a launch chose the Java. After that, the choice is the player's.
-void JavaSettingsWidget::forgetLaunchChoice()
+/// Resets the flag of an automatically chosen Java while the Java group is off, as the next choice is the player's.
+void JavaSettingsWidget::clearAutomaticJavaFlag()
 {
     SettingsObject* const settings = m_instance->settings();
     if (settings->get("AutomaticJava").toBool() && !settings->get("OverrideJavaLocation").toBool())
@@ -155,7 +155,7 @@ void JavaSettingsWidget::onJavaAutodetect()
     if (!java)
         return;
     m_ui->javaPathTextBox->setText(java->path);
-    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > JavaUtils::mostMemoryOf32Bit)
+    if (!java->is64Bit && m_ui->maxMemSpinBox->value() > JavaUtils::maxMemoryOf32Bit)
         CustomMessageBox::showMessage(
             this, tr("Confirm Selection"),
             tr("You selected a 32-bit version of Java.\nThis installation does not support more than 2048MiB of RAM.\n"
@@ -174,7 +174,7 @@ void JavaSettingsWidget::onJavaBrowse()
 void JavaSettingsWidget::updateThresholds()
 {
     using JavaCommon::MemoryFit;
-    const MemoryFit fit = JavaCommon::judgeMemory(m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value(),
+    const MemoryFit fit = JavaCommon::checkMemory(m_ui->minMemSpinBox->value(), m_ui->maxMemSpinBox->value(),
                                                   HardwareInfo::totalRamMiB());
     QString notice;
     if (fit == MemoryFit::ExceedsMachine)

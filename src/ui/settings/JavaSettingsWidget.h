@@ -36,7 +36,7 @@ private:
     void bindSettings();
     void connectControls();
     void orderMemoryLimits();
-    void forgetLaunchChoice();
+    void clearAutomaticJavaFlag();
 
     void onJavaTest();
     void onJavaAutodetect();

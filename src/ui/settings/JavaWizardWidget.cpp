@@ -20,17 +20,17 @@
 
 namespace {
 
-QIcon greenLight()
+QIcon greenStatusIcon()
 {
     return QIcon::fromTheme("status-good");
 }
 
-QIcon amberLight()
+QIcon amberStatusIcon()
 {
     return QIcon::fromTheme("status-yellow");
 }
 
-QIcon redLight()
+QIcon redStatusIcon()
 {
     return QIcon::fromTheme("status-bad");
 }
@@ -255,33 +255,33 @@ void JavaWizardWidget::checkFinished(const JavaChecker::Result& result)
 void JavaWizardWidget::setJavaStatus(JavaStatus status)
 {
     m_status = status;
-    m_ui->javaStatusBtn->setIcon(status == Working                           ? greenLight()
-                                 : status == Unchecked || status == Checking ? amberLight()
-                                                                             : redLight());
+    m_ui->javaStatusBtn->setIcon(status == Working                           ? greenStatusIcon()
+                                 : status == Unchecked || status == Checking ? amberStatusIcon()
+                                                                             : redStatusIcon());
 }
 
 void JavaWizardWidget::updateThresholds()
 {
     using JavaCommon::MemoryFit;
-    const MemoryFit fit = JavaCommon::judgeMemory(m_memory.min, m_memory.max, m_installedMemory);
-    QIcon light = amberLight();
+    const MemoryFit fit = JavaCommon::checkMemory(m_memory.min, m_memory.max, m_installedMemory);
+    QIcon icon = amberStatusIcon();
     QString warning;
     if (fit == MemoryFit::ExceedsMachine) {
-        light = redLight();
+        icon = redStatusIcon();
         warning = tr("Your maximum memory allocation exceeds your system memory capacity.");
     } else if (fit == MemoryFit::NearMachine) {
         warning = tr("Your maximum memory allocation approaches your system memory capacity.");
     } else if (fit == MemoryFit::BelowMinimum) {
         warning = tr("Your maximum memory allocation is smaller than the minimum value");
-    } else if (autoDownloadJava() || m_memory.max <= JavaUtils::mostMemoryOf32Bit || m_result.is64Bit) {
-        light = greenLight();
+    } else if (autoDownloadJava() || m_memory.max <= JavaUtils::maxMemoryOf32Bit || m_result.is64Bit) {
+        icon = greenStatusIcon();
     } else {
-        light = redLight();
+        icon = redStatusIcon();
         warning = tr("You are exceeding the maximum allocation supported by 32-bit installations of Java.");
     }
     QLabel* const label = m_ui->labelMaxMemIcon;
     const int size = QFontInfo(label->font()).pixelSize();
-    label->setPixmap(light.pixmap(size, size));
+    label->setPixmap(icon.pixmap(size, size));
     label->setToolTip(warning);
 }
 
@@ -301,7 +301,7 @@ JavaWizardWidget::ValidationStatus JavaWizardWidget::validate()
                           "%1 will not be able to start Minecraft.\n"
                           "Do you wish to proceed without a functional version of Java?\n\n"
                           "You can change the Java version in the settings later.\n");
-    if (m_result.bitness == "32" && maxHeapSize() > JavaUtils::mostMemoryOf32Bit) {
+    if (m_result.bitness == "32" && maxHeapSize() > JavaUtils::maxMemoryOf32Bit) {
         title = tr("32-bit Java detected");
         question = tr("You selected a 32-bit installation of Java, but allocated more than 2048MiB as maximum memory.\n"
                       "%1 will not be able to start Minecraft.\n"

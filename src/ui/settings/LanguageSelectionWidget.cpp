@@ -46,7 +46,7 @@ void LanguageSelectionWidget::createWidgets()
     m_helpUsLabel->setWordWrap(true);
     m_helpUsLabel->setTextInteractionFlags(Qt::LinksAccessibleByMouse);
     m_helpUsLabel->setHidden(BuildConfig.translationsURL.isEmpty());
-    openLinksOf(m_helpUsLabel);
+    enableLinks(m_helpUsLabel);
 
     m_formatCheckbox = new QCheckBox(this);
     m_formatCheckbox->setObjectName("formatCheckbox");

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int secondsOfAnHour = 3600;
+constexpr int secondsPerHour = 3600;
 
 } // namespace
 
@@ -104,7 +104,7 @@ void LauncherPage::loadSettings()
 {
     if (const ExternalUpdater* updater = AppServices::instance()->updater()) {
         m_ui->autoUpdateCheckBox->setChecked(updater->getAutomaticallyChecksForUpdates());
-        m_ui->updateIntervalSpinBox->setValue(int(updater->getUpdateCheckInterval() / secondsOfAnHour));
+        m_ui->updateIntervalSpinBox->setValue(int(updater->getUpdateCheckInterval() / secondsPerHour));
     }
     m_form.load();
 }
@@ -113,7 +113,7 @@ void LauncherPage::applySettings()
 {
     if (ExternalUpdater* updater = AppServices::instance()->updater()) {
         updater->setAutomaticallyChecksForUpdates(m_ui->autoUpdateCheckBox->isChecked());
-        updater->setUpdateCheckInterval(m_ui->updateIntervalSpinBox->value() * secondsOfAnHour);
+        updater->setUpdateCheckInterval(m_ui->updateIntervalSpinBox->value() * secondsPerHour);
     }
     m_form.apply();
 }
@@ -143,7 +143,7 @@ void LauncherPage::updateAllowedChanged(bool isAllowed)
 }
 
 /// Returns an empty text when no folder was chosen, or when the page was deleted meanwhile.
-QString LauncherPage::chooseFolder(const QLineEdit* field, const QString& caption)
+QString LauncherPage::askForFolder(const QLineEdit* field, const QString& caption)
 {
     const QString folder = FileDialogs::chooseFolder(
         {.parent = this, .purpose = field->objectName(), .caption = caption, .chosen = field->text()});
@@ -152,14 +152,14 @@ QString LauncherPage::chooseFolder(const QLineEdit* field, const QString& captio
 
 void LauncherPage::browse(QLineEdit* field, const QString& caption)
 {
-    const QString folder = chooseFolder(field, caption);
+    const QString folder = askForFolder(field, caption);
     if (!folder.isEmpty())
         field->setText(folder);
 }
 
 void LauncherPage::on_instDirBrowseBtn_clicked()
 {
-    const QString folder = chooseFolder(m_ui->instDirTextBox, tr("Instance Folder"));
+    const QString folder = askForFolder(m_ui->instDirTextBox, tr("Instance Folder"));
     if (folder.isEmpty())
         return;
     if (FS::checkProblemticPathJava(QDir(folder))) {

@@ -40,7 +40,7 @@ private:
     /// Locks the instances folder while a game runs, as changing it closes the windows that can stop the game.
     void updateAllowedChanged(bool isAllowed);
 
-    QString chooseFolder(const QLineEdit* field, const QString& caption);
+    QString askForFolder(const QLineEdit* field, const QString& caption);
     void browse(QLineEdit* field, const QString& caption);
     void on_instDirBrowseBtn_clicked();
     void on_modsDirBrowseBtn_clicked();

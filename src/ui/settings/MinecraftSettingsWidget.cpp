@@ -40,7 +40,7 @@ void MinecraftSettingsWidget::setUpForInstance()
     m_ui->showGameTimeWithoutDays->hide();
     connect(m_ui->openGlobalSettingsButton, &QAbstractButton::clicked, this,
             &MinecraftSettingsWidget::openGlobalSettings);
-    connectInstanceGroups();
+    connectInstanceOnlyControls();
 }
 
 /// Leaves out Java, which has a page of its own in the launcher's settings.
@@ -131,7 +131,7 @@ void MinecraftSettingsWidget::loadSettings()
     loadEnvironment();
     if (m_instance) {
         m_javaSettings->loadSettings();
-        loadInstanceGroups();
+        loadInstanceOnlySettings();
     }
 }
 
@@ -142,7 +142,7 @@ void MinecraftSettingsWidget::saveSettings()
     saveTexts("OverrideEnv", m_ui->environmentVariables->override(), environment());
     if (!m_instance)
         return;
-    saveTarget();
+    saveJoinTarget();
     if (m_ui->dataPacksPathEdit->isModified()) // the window closes while the player is still typing
         saveDataPacksPath();
     m_javaSettings->saveSettings();

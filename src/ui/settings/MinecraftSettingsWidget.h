@@ -31,7 +31,7 @@ public:
 
 protected:
     void retranslateUi();
-    void updateTarget();
+    void refreshJoinControls();
 
     MinecraftInstance* const m_instance;
 
@@ -51,19 +51,19 @@ private:
     Texts environment() const;
     void saveTexts(const QString& gate, bool isOn, const Texts& texts);
 
-    // MinecraftSettingsInstance.cpp: settings that only an instance has
-    void connectInstanceGroups();
-    void loadInstanceGroups();
-    void componentsResolved();
+    // MinecraftSettingsWidgetInstance.cpp: settings that only an instance has
+    void connectInstanceOnlyControls();
+    void loadInstanceOnlySettings();
+    void onComponentsResolved();
 
     void updateAccountsMenu();
 
     bool isQuickPlaySupported() const;
     std::optional<bool> canJoinWorlds() const;
-    void loadTarget();
+    void loadJoinTarget();
     void listWorlds(const QString& chosen);
-    void offerWorlds();
-    void saveTarget();
+    void updateWorldJoinVisibility();
+    void saveJoinTarget();
 
     void loadSelectedLoaders();
     void saveSelectedLoaders();
@@ -78,6 +78,6 @@ private:
     JavaSettingsWidget* m_javaSettings = nullptr; ///< null for the launcher's settings
     Texts m_shownTexts;                           ///< commands and variables as they were loaded
     QString m_accountId;                          ///< the selected account, which may be missing in the list
-    bool m_isTargetTouched = false;               ///< the player has changed the server or world to join
-    bool m_isWorldHidden = false;                 ///< while it is unknown whether the game can join worlds
+    bool m_isJoinTargetEdited = false;            ///< the player has changed the server or world to join
+    bool m_isWorldSupportUnknown = false;         ///< until the version of the game is loaded
 };

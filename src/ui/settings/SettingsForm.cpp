@@ -119,8 +119,8 @@ void SettingsForm::show(Binding& binding)
 
 void SettingsForm::load(Group& group)
 {
-    // The box stays checked until all values are shown: unchecked, it disables its controls, which slots may enable
-    // again.
+    // The box stays checked until all values are shown. Unchecking it disables its controls, and slots for the values
+    // could enable them again.
     if (!group.gates.isEmpty())
         group.box->setChecked(true);
     for (Binding& binding : group.bindings)

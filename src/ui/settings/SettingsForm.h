@@ -40,7 +40,7 @@ public:
     void bind(const QString& id, Show show, Read read);
 
     void load();
-    /// First updates the controls that the player has not changed, as the global values of an instance may be new.
+    /// First reloads the controls that the player has not changed, as the global settings may have changed meanwhile.
     void apply();
 
 private:

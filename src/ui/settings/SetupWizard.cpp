@@ -9,15 +9,15 @@
 
 namespace {
 
-constexpr QSize smallestWizard(300, 400);
+constexpr QSize minWizardSize(300, 400);
 
 } // namespace
 
 SetupWizard::SetupWizard(QWidget* parent) : QWizard(parent)
 {
     setObjectName("SetupWizard");
-    resize(QSize(620, 660).boundedTo(WindowState::roomFor(*this)));
-    setMinimumSize(smallestWizard);
+    resize(QSize(620, 660).boundedTo(WindowState::maxWindowSize(*this)));
+    setMinimumSize(minWizardSize);
     setWizardStyle(ClassicStyle); // the same on every system
     setOptions(NoCancelButton | IndependentPages | HaveCustomButton1);
     retranslate();
@@ -64,18 +64,18 @@ bool SetupWizard::event(QEvent* event)
 {
     const bool isHandled = QWizard::event(event);
     if (event->type() == QEvent::LayoutRequest)
-        makeRoomForPage();
+        updateMinimumSize();
     return isHandled;
 }
 
 /// Keeps texts from being cut off: when a window has a minimum size, Qt ignores that of the page in it.
-void SetupWizard::makeRoomForPage()
+void SetupWizard::updateMinimumSize()
 {
     const QWidget* contents = currentPage();
     while (contents && contents->parentWidget() != this)
         contents = contents->parentWidget();
     if (contents)
-        setMinimumSize(contents->minimumSizeHint().expandedTo(smallestWizard));
+        setMinimumSize(contents->minimumSizeHint().expandedTo(minWizardSize));
 }
 
 void SetupWizard::changeEvent(QEvent* event)

@@ -25,5 +25,5 @@ private:
     void retranslate();
     void pageChanged(int id);
     void refreshCurrentPage();
-    void makeRoomForPage();
+    void updateMinimumSize();
 };

@@ -58,7 +58,7 @@ std::vector<opengl::BoxGeometry> makePlayer(bool slim)
     return boxes;
 }
 
-opengl::BoxGeometry makeCape()
+opengl::BoxGeometry makeCapeGeometry()
 {
     opengl::BoxGeometry cape({10, 16, 1}, {0, -8, 2.5}, {0, 0}, {10, 16, 1}, capeSize);
     cape.rotate(10.8F, {1, 0, 0});
@@ -66,7 +66,7 @@ opengl::BoxGeometry makeCape()
     return cape;
 }
 
-opengl::BoxGeometry makeWing(bool mirrored)
+opengl::BoxGeometry makeWingGeometry(bool mirrored)
 {
     opengl::BoxGeometry wing({12, 22, 4}, {0, -13, -2}, {22, 0}, {10, 20, 2}, capeSize);
     if (mirrored)
@@ -143,8 +143,8 @@ void opengl::BoxGeometry::draw(QOpenGLShaderProgram* program)
 opengl::Scene::Scene(const QImage& skin, bool slim, const QImage& cape)
     : m_classicPlayer(makePlayer(false))
     , m_slimPlayer(makePlayer(true))
-    , m_cape{makeCape()}
-    , m_elytra{makeWing(false), makeWing(true)}
+    , m_cape{makeCapeGeometry()}
+    , m_elytra{makeWingGeometry(false), makeWingGeometry(true)}
     , m_isSlim(slim)
     , m_isCapeVisible(!cape.isNull())
 {

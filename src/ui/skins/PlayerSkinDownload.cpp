@@ -17,7 +17,7 @@ void PlayerSkinDownload::executeTask()
 {
     m_profile = {};
     ask(BuildConfig.gameServicesBaseURL + "/minecraft/profile/lookup/name/" + QUrl::toPercentEncoding(m_player),
-        "Couldn't get user UUID:", &PlayerSkinDownload::readId);
+        "Couldn't get user UUID:", &PlayerSkinDownload::requestProfile);
 }
 
 void PlayerSkinDownload::ask(const QString& address, const char* whatFailed,
@@ -43,7 +43,7 @@ void PlayerSkinDownload::download(const Net::NetRequest::Ptr& request, const cha
     m_job->start();
 }
 
-void PlayerSkinDownload::readId(const QByteArray& answer)
+void PlayerSkinDownload::requestProfile(const QByteArray& answer)
 {
     QJsonParseError error;
     const QJsonDocument document = QJsonDocument::fromJson(answer, &error);
@@ -58,10 +58,10 @@ void PlayerSkinDownload::readId(const QByteArray& answer)
         emitFailed(tr("user id is empty"));
     else
         ask(BuildConfig.sessionServerBaseURL + "/session/minecraft/profile/" + QUrl::toPercentEncoding(id),
-            "Couldn't get user profile:", &PlayerSkinDownload::readProfile);
+            "Couldn't get user profile:", &PlayerSkinDownload::downloadSkin);
 }
 
-void PlayerSkinDownload::readProfile(const QByteArray& answer)
+void PlayerSkinDownload::downloadSkin(const QByteArray& answer)
 {
     if (Parsers::parseMinecraftProfileMojang(answer, m_profile))
         download(Net::Download::makeFile(QUrl(m_profile.skin.url), m_file),

@@ -25,8 +25,8 @@ protected:
 private:
     void ask(const QString& address, const char* whatFailed, void (PlayerSkinDownload::*read)(const QByteArray&));
     void download(const Net::NetRequest::Ptr& request, const char* whatFailed, const std::function<void()>& next);
-    void readId(const QByteArray& answer);
-    void readProfile(const QByteArray& answer);
+    void requestProfile(const QByteArray& answer);
+    void downloadSkin(const QByteArray& answer);
 
     const QString m_player;
     const QString m_file;

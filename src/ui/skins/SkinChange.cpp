@@ -16,7 +16,7 @@ protected:
     void executeTask() override
     {
         const bool mayBeTooEarly = m_account->isActive();
-        m_refresh = m_account->sharedRefresh();
+        m_refresh = m_account->createSharedRefresh();
         connect(m_refresh.get(), &Task::status, this, &Task::setStatus);
         connect(m_refresh.get(), &Task::finished, this, [this, mayBeTooEarly] {
             if (m_refresh->wasAborted())

@@ -18,14 +18,14 @@ namespace {
 constexpr char indexName[] = "index.json";
 
 /// Returns the row, or -1.
-int findSkin(const QList<SkinModel>& skins, QString (SkinModel::*property)() const, const QString& value)
+int indexOfSkin(const QList<SkinModel>& skins, QString (SkinModel::*property)() const, const QString& value)
 {
     const auto skin =
         std::find_if(skins.begin(), skins.end(), [&](const SkinModel& skin) { return (skin.*property)() == value; });
     return skin == skins.end() ? -1 : int(skin - skins.begin());
 }
 
-QJsonArray entriesOf(const QList<SkinModel>& skins)
+QJsonArray skinsToJson(const QList<SkinModel>& skins)
 {
     QJsonArray entries;
     for (const SkinModel& skin : skins)
@@ -87,7 +87,7 @@ void SkinList::directoryChanged(const QString& path)
         return;
     }
     stopWatching();
-    showSkins({});
+    setSkins({});
     m_knownEntries = {};
     m_isIndexOutdated = false;
     m_knownOutfit.clear();
@@ -97,16 +97,16 @@ void SkinList::directoryChanged(const QString& path)
 
 bool SkinList::update()
 {
-    if (entriesOf(m_skins) != m_knownEntries)
+    if (skinsToJson(m_skins) != m_knownEntries)
         save();
-    QList<SkinModel> skins = readIndex();
-    m_knownEntries = entriesOf(skins);
+    QList<SkinModel> skins = readIndexedSkins();
+    m_knownEntries = skinsToJson(skins);
     const bool hasNewWornSkin = addWornSkin(skins);
-    const bool hasNewFiles = addOtherFiles(skins);
+    const bool hasNewFiles = addUnindexedSkins(skins);
     std::stable_sort(skins.begin(), skins.end(), [](const SkinModel& left, const SkinModel& right) {
         return left.getPath().localeAwareCompare(right.getPath()) < 0;
     });
-    showSkins(std::move(skins));
+    setSkins(std::move(skins));
     if (hasNewWornSkin || hasNewFiles)
         save();
     return true;
@@ -114,7 +114,7 @@ bool SkinList::update()
 
 void SkinList::save()
 {
-    m_knownEntries = entriesOf(m_skins);
+    m_knownEntries = skinsToJson(m_skins);
     const QString path = m_dir.absoluteFilePath(indexName);
     try {
         Json::write({{"skins", m_knownEntries}}, path);
@@ -126,7 +126,7 @@ void SkinList::save()
     }
 }
 
-QJsonArray SkinList::readEntries() const
+QJsonArray SkinList::readIndexEntries() const
 {
     if (m_isIndexOutdated)
         return m_knownEntries;
@@ -143,17 +143,17 @@ QJsonArray SkinList::readEntries() const
 
 /// Leaves out entries whose file is no skin. Only reads changed files again. A file that another program is still
 /// writing keeps its entry: otherwise the index would lose it, and the account's skin would be copied again.
-QList<SkinModel> SkinList::readIndex() const
+QList<SkinModel> SkinList::readIndexedSkins() const
 {
     QHash<QString, SkinModel> rows;
     for (const SkinModel& skin : m_skins)
         rows.insert(skin.name(), skin);
 
     QList<SkinModel> skins;
-    for (const QJsonValue& value : readEntries()) {
+    for (const QJsonValue& value : readIndexEntries()) {
         const QJsonObject entry = value.toObject();
         const auto row = rows.constFind(entry["name"].toString());
-        const bool isKnown = row != rows.constEnd() && row->toJSON() == entry && row->isUpToDate();
+        const bool isKnown = row != rows.constEnd() && row->toJSON() == entry && row->isFileUnchanged();
         SkinModel skin = isKnown ? *row : SkinModel(m_dir, entry);
         if (row != rows.constEnd() && skin.getTexture().isNull() && QFile::exists(skin.getPath()))
             skin = *row;
@@ -170,7 +170,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
     if (profile.skin.url.isEmpty() || profile.skin.data.isEmpty())
         return false;
 
-    int row = findSkin(skins, &SkinModel::getURL, profile.skin.url);
+    int row = indexOfSkin(skins, &SkinModel::getURL, profile.skin.url);
     const bool isNew = row < 0;
     if (isNew) {
         const QString path = writeWornSkin();
@@ -181,7 +181,7 @@ bool SkinList::addWornSkin(QList<SkinModel>& skins)
         skins.append(SkinModel(path));
         skins[row].setURL(profile.skin.url);
     }
-    // The player's choice for this skin is only replaced when the account wears something else.
+    // Keep the player's choice for this skin unless the account's outfit has changed.
     const QStringList outfit = {profile.skin.url, profile.skin.variant, profile.currentCapeId};
     if (std::exchange(m_knownOutfit, outfit) != outfit || isNew) {
         skins[row].setModel(SkinModel::modelOf(profile.skin.variant.toUpper()));
@@ -215,7 +215,7 @@ QString SkinList::writeWornSkin() const
 }
 
 /// Adds skins that are not in the index. Returns whether there were any.
-bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
+bool SkinList::addUnindexedSkins(QList<SkinModel>& skins) const
 {
     QSet<QString> names;
     for (const SkinModel& skin : std::as_const(skins))
@@ -233,7 +233,7 @@ bool SkinList::addOtherFiles(QList<SkinModel>& skins) const
 }
 
 /// Only resets the model after a change, as views lose their scroll position with a reset.
-void SkinList::showSkins(QList<SkinModel> skins)
+void SkinList::setSkins(QList<SkinModel> skins)
 {
     if (skins == m_skins)
         return;
@@ -287,7 +287,7 @@ QString SkinList::addFile(const QString& file, QString name)
 
 int SkinList::getSkinIndex(const QString& key) const
 {
-    return findSkin(m_skins, &SkinModel::name, key);
+    return indexOfSkin(m_skins, &SkinModel::name, key);
 }
 
 const SkinModel* SkinList::skin(const QString& key) const
@@ -304,10 +304,10 @@ SkinModel* SkinList::skin(const QString& key)
 
 int SkinList::getSelectedAccountSkin() const
 {
-    return findSkin(m_skins, &SkinModel::getURL, m_account->accountData()->profile.skin.url);
+    return indexOfSkin(m_skins, &SkinModel::getURL, m_account->accountData()->profile.skin.url);
 }
 
-void SkinList::setSelectedAccountSkin(const QString& key)
+void SkinList::markAsWorn(const QString& key)
 {
     const QString url = m_account->accountData()->profile.skin.url;
     for (SkinModel& skin : m_skins) {
@@ -335,7 +335,7 @@ bool SkinList::deleteSkin(const QString& key, bool trash)
 
 void SkinList::updateSkin(const SkinModel& skin)
 {
-    const int row = findSkin(m_skins, &SkinModel::getPath, skin.getPath());
+    const int row = indexOfSkin(m_skins, &SkinModel::getPath, skin.getPath());
     if (row < 0) {
         beginInsertRows({}, rowCount(), rowCount());
         m_skins.append(skin);

@@ -41,7 +41,7 @@ public:
     /// The row of the skin that the account wears, or -1.
     int getSelectedAccountSkin() const;
     /// Call this when the account wears the skin `key`, so that no copy of it counts as the worn skin.
-    void setSelectedAccountSkin(const QString& key);
+    void markAsWorn(const QString& key);
 
     bool deleteSkin(const QString& key, bool trash);
     /// Updates the cape, arms and URL of a skin. Adds the skin if it is not listed yet.
@@ -64,12 +64,12 @@ signals:
     void skinInstalled(const QString& path);
 
 private:
-    QJsonArray readEntries() const;
-    QList<SkinModel> readIndex() const;
+    QJsonArray readIndexEntries() const;
+    QList<SkinModel> readIndexedSkins() const;
     bool addWornSkin(QList<SkinModel>& skins);
     QString writeWornSkin() const;
-    bool addOtherFiles(QList<SkinModel>& skins) const;
-    void showSkins(QList<SkinModel> skins);
+    bool addUnindexedSkins(QList<SkinModel>& skins) const;
+    void setSkins(QList<SkinModel> skins);
 
     FolderWatch m_watcher;
     QList<SkinModel> m_skins;

@@ -19,7 +19,7 @@
 
 namespace {
 
-NetJob::Ptr makeRequests(const QString& name)
+NetJob::Ptr createNetJob(const QString& name)
 {
     return makeShared<NetJob>(name, AppServices::instance()->network(), 1);
 }
@@ -72,9 +72,10 @@ void SkinManageDialog::setUpList()
     connect(m_ui->action_Rename_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Rename_Skin_triggered);
     connect(m_ui->action_Delete_Skin, &QAction::triggered, this, &SkinManageDialog::on_action_Delete_Skin_triggered);
 
-    connect(&m_skins, &QAbstractItemModel::modelAboutToBeReset, this,
-            [this, view] { m_wasSeen = view->viewport()->rect().intersects(view->visualRect(view->currentIndex())); });
-    connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::selectAgain);
+    connect(&m_skins, &QAbstractItemModel::modelAboutToBeReset, this, [this, view] {
+        m_wasSelectionVisible = view->viewport()->rect().intersects(view->visualRect(view->currentIndex()));
+    });
+    connect(&m_skins, &QAbstractItemModel::modelReset, this, &SkinManageDialog::restoreSelection);
     connect(&m_skins, &SkinList::skinInstalled, this, &SkinManageDialog::selectImported);
     connect(&m_skins, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex& index) {
         if (index == m_ui->listView->currentIndex()) // the skin may have a new name
@@ -124,13 +125,13 @@ void SkinManageDialog::activated(const QModelIndex& index)
 
 /// Restores the selection after the list was reloaded. Only scrolls if the selected skin was visible before, and has
 /// moved out of sight.
-void SkinManageDialog::selectAgain()
+void SkinManageDialog::restoreSelection()
 {
     QListView* view = m_ui->listView;
     const int top = view->verticalScrollBar()->value();
     view->setCurrentIndex(m_skins.index(m_skins.getSkinIndex(m_selectedSkin)));
     view->verticalScrollBar()->setValue(top);
-    if (m_wasSeen)
+    if (m_wasSelectionVisible)
         view->scrollTo(view->currentIndex());
 }
 
@@ -225,26 +226,26 @@ void SkinManageDialog::accept()
     }
     AccountData& account = *m_account->accountData();
     const QString token = account.accessToken();
-    const NetJob::Ptr requests = makeRequests("Change skin");
+    const NetJob::Ptr requests = createNetJob("Change skin");
     requests->addNetAction(SkinUpload::make(token, skin->getPath(), skin->getModelString()));
     if (skin->getCapeId() != account.profile.currentCapeId)
         requests->addNetAction(CapeChange::make(token, skin->getCapeId()));
 
     m_skins.stopWatching(); // until the skin has its new URL, the list would add it again
-    if (!changeAccount(requests)) {
+    if (!runRequests(requests)) {
         tell(tr("Skin Upload"), tr("Failed to upload skin!"));
         reject();
         return;
     }
-    m_skins.setSelectedAccountSkin(m_selectedSkin);
+    m_skins.markAsWorn(m_selectedSkin);
     Dialog::accept();
 }
 
 void SkinManageDialog::on_resetBtn_clicked()
 {
-    const NetJob::Ptr requests = makeRequests("Reset skin");
+    const NetJob::Ptr requests = createNetJob("Reset skin");
     requests->addNetAction(SkinDelete::make(m_account->accountData()->accessToken()));
-    if (changeAccount(requests)) {
+    if (runRequests(requests)) {
         Dialog::accept();
     } else {
         tell(tr("Skin Delete"), tr("Failed to delete current skin!"));
@@ -253,10 +254,10 @@ void SkinManageDialog::on_resetBtn_clicked()
 }
 
 /// Runs the requests and refreshes the account while the player waits. Returns whether that succeeded.
-bool SkinManageDialog::changeAccount(const NetJob::Ptr& requests)
+bool SkinManageDialog::runRequests(const NetJob::Ptr& requests)
 {
     const Task::Ptr change = makeSkinChange(requests, m_account);
-    waitWithProgress(*change, this);
+    execWithProgress(*change, this);
     return change->wasSuccessful();
 }
 

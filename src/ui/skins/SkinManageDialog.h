@@ -41,7 +41,7 @@ private:
 
     void selectionChanged(const QItemSelection& selected);
     void activated(const QModelIndex& index);
-    void selectAgain();
+    void restoreSelection();
     void selectImported(const QString& path);
     void show_context_menu(const QPoint& position);
     void on_action_Rename_Skin_triggered();
@@ -51,17 +51,17 @@ private:
 
     void on_openDirBtn_clicked();
     void on_resetBtn_clicked();
-    bool changeAccount(const shared_qobject_ptr<NetJob>& requests);
+    bool runRequests(const shared_qobject_ptr<NetJob>& requests);
     void tell(const QString& title, const QString& text);
 
-    // In SkinManageCapes.cpp.
+    // In SkinManageDialogCapes.cpp.
     void setupCapes();
-    void loadCapes(const QList<Cape>& capes);
+    void loadCapePictures(const QList<Cape>& capes);
     void selectCape(const QString& id);
     void on_capeCombo_currentIndexChanged();
     void showCape();
 
-    // In SkinManageImport.cpp.
+    // In SkinManageDialogImport.cpp.
     void on_fileBtn_clicked();
     void on_urlBtn_clicked();
     void on_userBtn_clicked();
@@ -70,8 +70,8 @@ private:
     const std::unique_ptr<Ui::SkinManageDialog> m_ui;
     const MinecraftAccount::Ptr m_account;
     SkinList m_skins;
-    QString m_selectedSkin; ///< the name, as the list is often reloaded
-    bool m_wasSeen = false; ///< whether the selected skin was visible before a reload
+    QString m_selectedSkin;             ///< the name, as the list is often reloaded
+    bool m_wasSelectionVisible = false; ///< whether the selected skin was visible before a reload
     QHash<QString, QImage> m_capes;
 
     // One of these is null.

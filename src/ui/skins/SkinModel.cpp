@@ -31,7 +31,7 @@ bool isOpaque(const QImage& image, const QRect& area)
 }
 
 /// Converts an old skin, which has only one leg and one arm. The others are their mirror images.
-QImage withBothSides(const QImage& oldSkin)
+QImage convertLegacySkin(const QImage& oldSkin)
 {
     struct Face
     {
@@ -62,7 +62,7 @@ QImage readTexture(const QString& path)
     image.setDevicePixelRatio(1); // "name@2x.png" has a ratio of 2
     image.convertTo(QImage::Format_ARGB32);
     if (image.height() == 32) {
-        image = withBothSides(image);
+        image = convertLegacySkin(image);
         // If this area has no transparent pixel, it is no outer layer, and would show as a box around the head.
         const QRect outerHead(32, 0, 32, 32);
         if (isOpaque(image, outerHead))
@@ -160,7 +160,7 @@ bool SkinModel::isSkin(const QString& file)
     return isSkinSize(ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::Png)) && SkinModel(file).isValid();
 }
 
-bool SkinModel::isUpToDate() const
+bool SkinModel::isFileUnchanged() const
 {
     const QFileInfo file(m_path);
     return file.lastModified() == m_fileTime && file.size() == m_fileSize;

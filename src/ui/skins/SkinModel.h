@@ -32,7 +32,7 @@ public:
     /// pictures take long to read.
     static bool isSkin(const QString& file);
     /// Whether the file is unchanged since it was read.
-    bool isUpToDate() const;
+    bool isFileUnchanged() const;
     /// Reads the file again.
     void refresh();
 

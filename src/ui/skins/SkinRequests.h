@@ -3,8 +3,7 @@
 
 #include "net/NetRequest.h"
 
-// The base class of requests that change the skin or cape of an account. `token` is the account's access token.
-
+/// The base class of requests that change the skin or cape of an account. `token` is the account's access token.
 class SkinRequest : public Net::NetRequest
 {
     Q_OBJECT

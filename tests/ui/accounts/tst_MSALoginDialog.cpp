@@ -213,7 +213,7 @@ private:
         return QUrl(QGuiApplication::clipboard()->text());
     }
 
-    void returnFromBrowser(const QUrl& page) { m_services->takeOAuthReply(m_services->m_server.signInAt(page)); }
+    void returnFromBrowser(const QUrl& page) { m_services->handleOAuthReply(m_services->m_server.signInAt(page)); }
 
     void verifySignedIn(const MinecraftAccount::Ptr& account)
     {

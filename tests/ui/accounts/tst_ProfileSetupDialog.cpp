@@ -40,7 +40,7 @@ class tst_ProfileSetupDialog : public QObject
         m_server->on(checkPath(name), Answer("{\"status\":\"" + status + "\"}"));
     }
 
-    /// Checks the name at once, in place of a second after the last edit.
+    /// Checks the name at once instead of a second after the last edit.
     void checkNow() const
     {
         timer()->stop();

@@ -148,7 +148,7 @@ private slots:
         instance->setRunning(false);
         player.expect("Cannot rename instance folder", QMessageBox::Ok);
         player.expectDialog(question, [instance](QDialog& dialog) {
-            instance->setRunning(true); // started by a later start of the launcher
+            instance->setRunning(true); // as when a shortcut launches the instance meanwhile
             dynamic_cast<QMessageBox&>(dialog).button(QMessageBox::Yes)->click();
         });
         QCOMPARE(rename("New"), "");

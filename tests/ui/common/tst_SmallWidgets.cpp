@@ -2,10 +2,10 @@
 #include "ui/common/BacktabFilter.h"
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
-#include "ui/common/SeenByPlayer.h"
-#include "ui/common/SeenTimer.h"
 #include "ui/common/TextBrowser.h"
 #include "ui/common/ViewItemTextLayout.h"
+#include "ui/common/VisibilityTimer.h"
+#include "ui/common/VisibilityWatcher.h"
 #include "ui/common/WheelFilter.h"
 
 #include <QCheckBox>
@@ -57,12 +57,12 @@ private slots:
         auto* const page = new QWidget;
         window.addWidget(page);
         window.addWidget(new QWidget);
-        const SeenByPlayer seen(page);
-        QVERIFY(!seen.isSeen());
+        const VisibilityWatcher watcher(page);
+        QVERIFY(!watcher.isVisible());
 
-        const auto becomes = [&seen](bool isSeen, const std::function<void()>& act) {
+        const auto becomes = [&watcher](bool isVisible, const std::function<void()>& act) {
             act();
-            return QTest::qWaitFor([&] { return seen.isSeen() == isSeen; }, 1000);
+            return QTest::qWaitFor([&] { return watcher.isVisible() == isVisible; }, 1000);
         };
         QVERIFY(becomes(true, [&] { window.show(); }));
         QVERIFY(becomes(false, [&] { window.setCurrentIndex(1); }));
@@ -75,9 +75,9 @@ private slots:
     void tellsWhatIsDueOncePlayersLook()
     {
         QWidget window;
-        auto* const timer = new SeenTimer(&window, 1ms);
+        auto* const timer = new VisibilityTimer(&window, 1ms);
         auto* const wait = timer->findChild<QTimer*>();
-        const QSignalSpy times(timer, &SeenTimer::timeout);
+        const QSignalSpy times(timer, &VisibilityTimer::timeout);
         timer->start();
         QTRY_VERIFY(!wait->isActive());
         QCOMPARE(times.size(), 0);
@@ -90,10 +90,10 @@ private slots:
         wait->setInterval(1h);
         window.showNormal();
         QTRY_COMPARE(times.size(), count + 1);
-        const SeenByPlayer seen(&window);
-        for (const auto& [show, isSeen] : {std::pair(&QWidget::hide, false), {&QWidget::show, true}}) {
+        const VisibilityWatcher watcher(&window);
+        for (const auto& [show, isVisible] : {std::pair(&QWidget::hide, false), {&QWidget::show, true}}) {
             (window.*show)();
-            QTRY_COMPARE(seen.isSeen(), isSeen);
+            QTRY_COMPARE(watcher.isVisible(), isVisible);
         }
         QCOMPARE(times.size(), count + 1);
 
@@ -211,7 +211,7 @@ private slots:
             const QPointF center = memory->rect().center();
             QWheelEvent event(center, memory->mapToGlobal(center), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
                               Qt::NoScrollPhase, false);
-            QSpontaneKeyEvent::setSpontaneous(&event); // Qt passes no others on to the scroll area
+            QSpontaneKeyEvent::setSpontaneous(&event); // Qt only passes spontaneous events on to the scroll area
             qApp->notify(memory, &event);
         };
         turnWheel();

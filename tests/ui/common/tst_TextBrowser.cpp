@@ -136,7 +136,7 @@ void tst_TextBrowser::loadsOnce()
     m_server->on("/a.png", Answer(testPicture(40, 150)).with("Cache-Control", "max-age=1000"));
     show(QString("<img src='%1'><p>text</p><img src='%1'><img>").arg(address("/a.png")));
     QTRY_COMPARE(imageSizes().mid(0, 2), QList({QSizeF(40, 150), QSizeF(40, 150)}));
-    QTRY_VERIFY(m_page->document()->size().height() > 300); // each has its room
+    QTRY_VERIFY(m_page->document()->size().height() > 300); // there is room for each image
     QCOMPARE(m_server->hits("/a.png"), 1);
 }
 
@@ -145,7 +145,7 @@ void tst_TextBrowser::newTextWhileLoading()
     m_server->answers("/a.png", {Answer(testPicture(400, 300)), Answer(testPicture(40, 30))});
     const QString image = QString("<img src='%1'>").arg(address("/a.png"));
     show(image);
-    while (m_server->hits("/a.png") == 0) // until here, as the answer must arrive after the text has changed
+    while (m_server->hits("/a.png") == 0) // the text must change between the request and the answer
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 
     show("longer text " + image);

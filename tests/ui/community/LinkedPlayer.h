@@ -24,7 +24,7 @@ public:
     /// The path of a request to the site's API.
     static QByteArray path(const QByteArray& name) { return CommunitySite::service + name; }
 
-    /// Reads the token of a new data folder, as the session has removed that of the last one.
+    /// Signs in with the token of a new data folder, as the session may have removed that of the last one.
     void signIn() { m_session.restore(QString::number(m_signIns++)); }
     /// Gives the launcher's account "Steve" this skin.
     void wear(const QByteArray& skin)

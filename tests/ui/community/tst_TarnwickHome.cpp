@@ -2,7 +2,7 @@
 #include "HomeStates.h"
 #include "LinkedPlayer.h"
 #include "kit/Widgets.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
 #include "ui/community/HomeView.h"
 #include "ui/community/TarnwickHome.h"
 
@@ -293,10 +293,10 @@ private slots:
                               "Disconnect Discord: discordDisconnectRequested", "Update the pack: installRequested"}));
 
         window.show();
-        auto* alternation = button->findChild<QTimer*>();
-        QCOMPARE(alternation->interval(), 4000);
+        auto* textTimer = button->findChild<QTimer*>();
+        QCOMPARE(textTimer->interval(), 4000);
         QCOMPARE(button->text(), "All set?");
-        alternation->setInterval(0);
+        textTimer->setInterval(0);
         QTRY_COMPARE(button->text(), "You're connected!");
 
         home.setMicrosoftSignInState(TarnwickHome::Official, false, {}, {});
@@ -311,7 +311,7 @@ private slots:
     {
         TarnwickHome home(nullptr, TarnwickHome::MainHome);
         auto* const time = findOne<QLabel>(home, "subtitle");
-        findOne<QTimer>(*findOne<SeenTimer>(home))->setInterval(0);
+        findOne<QTimer>(*findOne<VisibilityTimer>(home))->setInterval(0);
         home.show();
         time->clear();
         QTRY_VERIFY(!time->text().isEmpty());

@@ -58,7 +58,7 @@ public:
     using NullInstance::NullInstance;
     QString gameRoot() const override { return instanceRoot() + "/minecraft"; }
     void saveNow() override { m_calls += "save"; }
-    void filesReplaced() override { m_calls += "read again"; }
+    void reloadComponents() override { m_calls += "read again"; }
 
     QStringList m_calls;
 };
@@ -97,7 +97,7 @@ private:
     struct Setup
     {
         Setup();
-        /// Writes a script that runs Java with the address of the test server: only the launcher knows the site.
+        /// Writes a script that runs Java, with the site's address in the arguments replaced by the test server's.
         void writeJava(const QString& path) const;
 
         TemporaryData m_data;

@@ -69,7 +69,7 @@ private slots:
 
     void keepsFacesAndAsksAgainForMissingOnes()
     {
-        const QScopedValueRollback<std::chrono::milliseconds> pause(TarnwickResidents::s_facePause, 0ms);
+        const QScopedValueRollback<std::chrono::milliseconds> delay(TarnwickResidents::s_faceRetryDelay, 0ms);
         LinkedPlayer player;
         player.m_site.on(residentsPath,
                          Answer(list(R"({"name": "alex", "online": false}, {"name": "steve", "online": true})")));
@@ -79,7 +79,7 @@ private slots:
         player.signIn();
         QTRY_COMPARE(tilesOf(strip).size(), 2);
         const QList<QLabel*> tiles = tilesOf(strip);
-        QTRY_COMPARE(tiles[0]->pixmap().toImage().pixelColor(9, 9), QColor(87, 87, 87)); // who is away is grey
+        QTRY_COMPARE(tiles[0]->pixmap().toImage().pixelColor(9, 9), QColor(87, 87, 87)); // offline players are grey
         QTRY_COMPARE(player.m_site.hits("/render/FACE/steve/JAVA"), 1);
         QCOMPARE(tiles[1]->text(), "S");
 
@@ -93,7 +93,7 @@ private slots:
 
     void asksLessAndLessOftenWhileRefused()
     {
-        const QScopedValueRollback<std::chrono::milliseconds> pause(TarnwickResidents::s_facePause, 10ms);
+        const QScopedValueRollback<std::chrono::milliseconds> delay(TarnwickResidents::s_faceRetryDelay, 10ms);
         LinkedPlayer player;
         player.m_site.on(residentsPath, Answer(list(R"({"name": "steve", "online": true})")));
         player.m_site.on("/render/FACE/steve/JAVA", Answer(503));

@@ -274,7 +274,7 @@ private slots:
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
         m_page->hide();
         QTRY_VERIFY(isFrozen());
-        QTRY_VERIFY(letViewGo());
+        QTRY_VERIFY(unloadView());
         m_page->show();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
         QTRY_COMPARE(status(), "");
@@ -291,7 +291,7 @@ private slots:
             QCOMPARE(m_site->hits(exchangePath), sessions);
             if (m_site->hits("/carte/") == 2)
                 QMetaObject::invokeMethod(webView(), "deleteAllCookies");
-            QTRY_VERIFY(letViewGo());
+            QTRY_VERIFY(unloadView());
             if (sessions == 1)
                 m_page->show();
         }
@@ -321,7 +321,7 @@ private slots:
         run("document.addEventListener('focusin', () => document.title = 'link')");
         for (const auto& [modifier, next] : {std::pair(Qt::NoModifier, "Back"), {Qt::ShiftModifier, "Refresh"}}) {
             run("document.title = 'ready'");
-            QTRY_COMPARE(title(), "ready"); // keys can overtake scripts
+            QTRY_COMPARE(title(), "ready"); // otherwise the keys could arrive before the script
             m_page->activateWindow();
             findButton(*m_page, "Refresh")->setFocus();
             QTRY_VERIFY(findButton(*m_page, "Refresh")->hasFocus());
@@ -463,12 +463,12 @@ private:
         return webView()->property("engine").value<QObject*>()->property("lifecycleState").toInt() == 1;
     }
     /// Ends the time after which a hidden page is unloaded.
-    bool letViewGo()
+    bool unloadView()
     {
         m_page->hide();
-        auto* patience = m_page->findChild<QTimer*>("patience");
-        if (patience->isActive())
-            patience->start(0);
+        auto* unloadTimer = m_page->findChild<QTimer*>("unloadTimer");
+        if (unloadTimer->isActive())
+            unloadTimer->start(0);
         return !view();
     }
     static bool isLoading() { return webView()->property("loading").toBool(); }
@@ -485,7 +485,7 @@ private:
 
 int main(int argc, char** argv)
 {
-    TarnwickSitePage::prepareWebView();
+    TarnwickSitePage::loadWebViewLibrary();
     QApplication application(argc, argv);
     tst_TarnwickSitePage test;
     return QTest::qExec(&test, argc, argv);

@@ -209,7 +209,7 @@ private slots:
         openWithGame();
         m_workspace->selectPage("mods");
         m_events.clear();
-        m_workspace->removePages();
+        m_workspace->removeInstancePages();
         QCOMPARE(m_events, QStringList({"open home"}));
         QCOMPARE(m_workspace->currentTitle(), "Jouer");
         QVERIFY(!m_workspace->getPage("mods") && widget("gameGroup").isHidden());
@@ -241,7 +241,7 @@ private slots:
             m_workspace->appendPages({asking, new TestPage("mods", m_events)});
             m_workspace->selectPage("notes");
             asking->m_agrees = agrees;
-            asking->m_whileAsking = [this] { m_workspace->removePages(); };
+            asking->m_whileAsking = [this] { m_workspace->removeInstancePages(); };
             QVERIFY(isLeft ? !m_workspace->selectPage("mods") : m_workspace->saveAll());
             QCOMPARE(m_workspace->selectedPage()->id(), "home");
         }

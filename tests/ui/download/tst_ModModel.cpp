@@ -217,9 +217,9 @@ private slots:
             *m_filter = filter;
             const IndexedPack::Ptr pack = load("copper");
             QVERIFY(pack);
-            const int place = m_model->proposedVersion(*pack);
-            QVERIFY(place >= 0);
-            QTEST(numberOf(pack->versions[place]), "proposed");
+            const int index = m_model->indexOfProposedVersion(*pack);
+            QVERIFY(index >= 0);
+            QTEST(numberOf(pack->versions[index]), "proposed");
         }
     }
 
@@ -232,7 +232,7 @@ private slots:
         gone.fileId = 90010299;
         gone.hash = "gone";
         install(*pack, gone);
-        QCOMPARE(m_model->proposedVersion(*pack), 0);
+        QCOMPARE(m_model->indexOfProposedVersion(*pack), 0);
     }
 
     /// If other files are marked for several loaders, a file without a loader could be for any of them.
@@ -253,7 +253,7 @@ private slots:
         m_server.on("/v1/mods/900103/files", Answer(QJsonDocument(QJsonObject{{"data", files}}).toJson()));
         const IndexedPack::Ptr pack = load("torch");
         m_server.forget("/v1/mods/900103/files");
-        QCOMPARE(pack->versions[m_model->proposedVersion(*pack)].fileName, "Fabric");
+        QCOMPARE(pack->versions[m_model->indexOfProposedVersion(*pack)].fileName, "Fabric");
     }
 
     /// A version on Modrinth may have several files, for example in two colours.
@@ -286,12 +286,12 @@ private slots:
         QCOMPARE(offered(), QStringList());
         Packwiz::V1::Mod record;
         record.fileId = "CoppLa10";
-        m_model->changeOnly(record);
+        m_model->setVersionToChange(record);
         QCOMPARE(offered(),
                  QStringList({"2.1.0-beta.1+fabric", "2.0.0+fabric", "2.0.0+neoforge", "1.4.0+fabric", "1.4.0+forge"}));
         const IndexedPack::Ptr pack = m_model->packAt(m_model->index(0));
         QCOMPARE(m_model->getInstalledPackVersion(*pack), "CoppLa10");
-        QCOMPARE(m_model->proposedVersion(*pack), 4);
+        QCOMPARE(m_model->indexOfProposedVersion(*pack), 4);
         QCOMPARE(load("#LanternL")->versions.first().fileName, "lantern-lib-forge-2.1.0.jar");
     }
 

@@ -103,7 +103,7 @@ private slots:
             for (int row = 0; row < model.rowCount(); ++row) {
                 const IndexedPack::Ptr pack = model.packAt(model.index(row));
                 if (pack->slug == name)
-                    proposed += pack->versions.value(model.proposedVersion(*pack)).fileName;
+                    proposed += pack->versions.value(model.indexOfProposedVersion(*pack)).fileName;
             }
             return proposed;
         };

@@ -208,7 +208,7 @@ private slots:
         QCOMPARE(chosenFiles(), "torch-rain-0.3.jar");
     }
 
-    /// The versions of the selected mod were loaded with the filter of that time.
+    /// The versions of the selected mod were loaded before the filter was changed.
     void offersAllVersionsOfWhatIsChosen()
     {
         open();

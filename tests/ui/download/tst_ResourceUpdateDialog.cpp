@@ -128,18 +128,19 @@ private slots:
         const QString notFound = "Metadata generation failed: ";
         QTest::newRow("nothing") << QStringList() << QStringList() << Outcome::UpToDate;
         QTest::newRow("all is new") << QStringList(current) << QStringList(question + "Confirm") << Outcome::UpToDate;
-        QTest::newRow("skipped") << QStringList(current) << QStringList(question + "Skip this mod") << Outcome::Told;
+        QTest::newRow("skipped") << QStringList(current) << QStringList(question + "Skip this mod")
+                                 << Outcome::Reported;
         QTest::newRow("all skipped") << QStringList{unknown, current} << QStringList(question + "Skip all")
-                                     << Outcome::Told;
+                                     << Outcome::Reported;
         QTest::newRow("one skipped") << QStringList{unknown, current}
                                      << QStringList{question + "Skip this mod", question + "Confirm",
                                                     "Update checker: OK"}
-                                     << Outcome::Told;
+                                     << Outcome::Reported;
         QTest::newRow("unknown") << QStringList(unknown) << QStringList{question + "Confirm", notFound + "OK"}
-                                 << Outcome::Told;
+                                 << Outcome::Reported;
         QTest::newRow("given up") << QStringList(unknown) << QStringList{question + "Confirm", notFound + "Cancel"}
                                   << Outcome::Aborted;
-        QTest::newRow("a folder") << QStringList("folder/") << QStringList("Update checker: OK") << Outcome::Told;
+        QTest::newRow("a folder") << QStringList("folder/") << QStringList("Update checker: OK") << Outcome::Reported;
     }
     void tellsWhatWasNotChecked()
     {
@@ -176,7 +177,7 @@ private slots:
                      "Mod name: unknown\nFile name: unknown.jar\nReason: " + reason);
             dialog.accept();
         });
-        QCOMPARE(check(), Outcome::Told);
+        QCOMPARE(check(), Outcome::Reported);
     }
 
     void goesOnWithoutWhatCannotBeChecked()
@@ -225,7 +226,7 @@ private slots:
         m_game->services().m_network.m_internet = m_server.get();
         player.expectDialog("Choose a mod provider", press({"Confirm"}));
         player.expectDialog("Failed to check for updates", press({"OK"}));
-        QCOMPARE(check(), Outcome::Told);
+        QCOMPARE(check(), Outcome::Reported);
     }
 
     void addsWhatModsNeed()

@@ -110,7 +110,7 @@ private slots:
 
     void showsTextsThatNobodyWouldReadWhole()
     {
-        m_frame.setDescription(InfoFrame::renderColorCodes(QString("§ax").repeated(300'000))); // uncut, it takes hours
+        m_frame.setDescription(InfoFrame::renderColorCodes(QString("§ax").repeated(300'000))); // takes hours if not cut
         QCOMPARE(shown("descriptionLabel"), QString(290, 'x') + "...");
         m_frame.setDescription(QString("<b></b>").repeated(10'000) + 'x');
         QCOMPARE(shown("descriptionLabel"), "...");

@@ -96,7 +96,7 @@ private slots:
         launch.onLogLine("old");
         const QString folder = m_game->instance().gameRoot();
         makeFiles(folder, {"crash-reports/crash.txt", "logs/ours.log", "logs/latest.log"});
-        launch.getLogModel()->moveTo("logs/ours.log");
+        launch.getLogModel()->clearAndSetSavedFile("logs/ours.log");
 
         const QPointer<InstanceWindow> window = open();
         const auto shown = [&] {

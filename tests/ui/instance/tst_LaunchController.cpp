@@ -518,7 +518,7 @@ void tst_LaunchController::signsInAgain()
         start();
         QCOMPARE(outcome(), "aborted");
         QVERIFY2(m_player->texts().last().startsWith(reason), qPrintable(m_player->texts().last()));
-        QVERIFY(m_player->texts().last().endsWith(MSALoginDialog::noIdentifierText()));
+        QVERIFY(m_player->texts().last().endsWith(MSALoginDialog::missingClientIdText()));
         alex->accountData()->msaClientId = "another";
     }
 }

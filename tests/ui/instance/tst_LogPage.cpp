@@ -81,7 +81,7 @@ private slots:
         };
         openPage();
         QVERIFY(areEnabled(false));
-        m_game->prepareLaunch().getLogModel()->moveTo("logs/a.log");
+        m_game->prepareLaunch().getLogModel()->clearAndSetSavedFile("logs/a.log");
         QVERIFY(areEnabled(true));
         openPage();
         QVERIFY(areEnabled(false));

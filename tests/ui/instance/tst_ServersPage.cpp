@@ -28,12 +28,12 @@ class tst_ServersPage : public QObject
             server.name = name;
             server.address = "127.0.0.1:1";
         }
-        FS::write(filePath(), ServerList::toFile(servers));
+        FS::write(filePath(), ServerList::toNbt(servers));
     }
     QStringList savedServers() const
     {
         QStringList names;
-        for (const ServerEntry& server : ServerList::fromFile(FS::read(filePath())).servers)
+        for (const ServerEntry& server : ServerList::fromNbt(FS::read(filePath())).servers)
             names.append(server.name);
         return names;
     }
@@ -91,7 +91,7 @@ private slots:
         action("actionMove_Up")->trigger();
         QVERIFY(m_page->apply());
         QCOMPARE(savedServers(), QStringList({"a", "b", "new"}));
-        const ServerList saved = ServerList::fromFile(FS::read(filePath()));
+        const ServerList saved = ServerList::fromNbt(FS::read(filePath()));
         QCOMPARE(saved.servers[1].resourcePolicy, ResourcePolicy::Ask);
         QCOMPARE(saved.servers[2].resourcePolicy, ResourcePolicy::Never);
     }

@@ -300,7 +300,7 @@ private slots:
         auto pack = std::make_unique<LongInstallation>();
         LongInstallation& installation = *pack;
         pack->setName({"Official", {}});
-        pack->setInBackground(true);
+        pack->setKeepsSelection(true);
         const std::unique_ptr<Task> staging = instances().wrapInstanceTask(std::move(pack));
         FS::write(installation.stagingFolder() + "/instance.cfg", "name=Official");
         staging->start();
@@ -667,7 +667,7 @@ private slots:
         writeArchive("b.jar", {{"fabric.mod.json", R"({"id":"b"})"}});
         QStringList seen;
         m_player->expectDialog("Error", [&seen](QDialog& error) {
-            QCoreApplication::processEvents(); // the next file's turn
+            QCoreApplication::processEvents(); // the next file must not open yet
             seen += "error";
             error.accept();
         });

@@ -10,8 +10,8 @@
 #include "kit/MemorySecretStore.h"
 #include "kit/Widgets.h"
 #include "launch/MinecraftTarget.h"
-#include "ui/common/SeenByPlayer.h"
-#include "ui/common/SeenTimer.h"
+#include "ui/common/VisibilityTimer.h"
+#include "ui/common/VisibilityWatcher.h"
 #include "ui/community/HomeStates.h"
 #include "ui/community/TarnwickHome.h"
 #include "ui/community/TarnwickWorkspace.h"
@@ -227,7 +227,7 @@ private slots:
     void showsAnInstanceThatThePlayerMade()
     {
         open();
-        emit find<InstanceBrowser>()->instanceMade();
+        emit find<InstanceBrowser>()->instanceCreated();
         QCOMPARE(shownPage(), "");
     }
 
@@ -409,16 +409,16 @@ private slots:
         };
         QTRY_VERIFY(hits(1));
 
-        const auto timers = m_window->findChildren<SeenTimer*>();
+        const auto timers = m_window->findChildren<VisibilityTimer*>();
         const auto wait = [&timers](std::chrono::milliseconds time) {
-            for (const SeenTimer* timer : timers)
+            for (const VisibilityTimer* timer : timers)
                 findOne<QTimer>(*timer)->setInterval(time);
         };
-        const auto* const seen = new SeenByPlayer(m_window.get());
+        const auto* const watcher = new VisibilityWatcher(m_window.get());
         m_window->showMinimized();
-        QTRY_VERIFY(!seen->isSeen());
+        QTRY_VERIFY(!watcher->isVisible());
         wait(1ms);
-        for (const SeenTimer* timer : timers)
+        for (const VisibilityTimer* timer : timers)
             QTRY_VERIFY(!findOne<QTimer>(*timer)->isActive());
         QVERIFY(hits(1));
         wait(1h);

@@ -40,7 +40,7 @@ bool click(AtlModSelection& selection, int row)
 {
     if (!selection.isChosen(row))
         return selection.choose(row) == selection.isChosen(row);
-    selection.drop(row);
+    selection.deselect(row);
     return !selection.isChosen(row);
 }
 
@@ -139,11 +139,11 @@ private slots:
             mods[row].depends = {QString::number(row - 1), "0"};
         }
         AtlModSelection selection(mods);
-        for (const int dropped : {0, 4999}) {
+        for (const int deselected : {0, 4999}) {
             selection.choose(4999);
             QVERIFY(selection.isChosen(0));
-            selection.drop(dropped);
-            QVERIFY(!selection.isChosen(4999 - dropped));
+            selection.deselect(deselected);
+            QVERIFY(!selection.isChosen(4999 - deselected));
         }
     }
 };

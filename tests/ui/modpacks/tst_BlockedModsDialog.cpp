@@ -136,12 +136,12 @@ private slots:
         PackQuestionBoxes questions;
         MessageBoxAnswerer player;
         player.expect("Blocked mods found", "Cancel");
-        QVERIFY(!questions.supplyBlockedMods(nullptr, "Blocked mods found", mods, "sha1"));
+        QVERIFY(!questions.askForBlockedMods(nullptr, "Blocked mods found", mods, "sha1"));
         player.expectDialog("Blocked files found", [](QDialog& dialog) {
             QTRY_VERIFY(findButton(dialog, "OK"));
             dialog.accept();
         });
-        const auto supplied = questions.supplyBlockedMods(nullptr, "Blocked files found", mods, "sha1");
+        const auto supplied = questions.askForBlockedMods(nullptr, "Blocked files found", mods, "sha1");
         QVERIFY(supplied);
         QCOMPARE(supplied->first().localPath, m_data->path("downloads/a.jar"));
     }

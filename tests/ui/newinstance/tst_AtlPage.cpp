@@ -74,7 +74,7 @@ private slots:
         QFETCH(QString, term);
         search().setText(term);
         QTEST(rows(), "names");
-        QCOMPARE(view().shownText().isEmpty(), !rows().isEmpty());
+        QCOMPARE(view().shownEmptyText().isEmpty(), !rows().isEmpty());
     }
 
     void suggestsTheChosenVersion()
@@ -201,7 +201,7 @@ private slots:
         server().on(listPath, answer.isNull() ? Answer(404) : Answer(answer.toJson()));
         m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
         m_launcher->select("atl");
-        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QTRY_VERIFY(view().shownEmptyText().startsWith("A network error occurred. Could not load modpacks.\n"));
         QVERIFY(!m_launcher->ok().isEnabled());
 
         offerPacks();

@@ -156,9 +156,9 @@ private slots:
         choose("neoForge");
         QTRY_COMPARE(loaders().selectedVersion() ? loaders().selectedVersion()->descriptor() : "", "47.2");
         select(loaders(), "47.1");
-        QSignalSpy shownAgain(&games(), &VersionSelectWidget::listShown);
+        QSignalSpy loadFinished(&games(), &VersionSelectWidget::loadFinished);
         m_launcher->find<QPushButton>("refreshBtn").click();
-        QVERIFY(shownAgain.wait());
+        QVERIFY(loadFinished.wait());
         QCOMPARE(loaders().selectedVersion()->descriptor(), "47.1");
     }
 

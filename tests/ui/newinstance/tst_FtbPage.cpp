@@ -131,7 +131,7 @@ private slots:
         QVERIFY(!progress.isVisible());
         search().setText("isles");
         QVERIFY(progress.isVisible());
-        QCOMPARE(view().shownText(), "");
+        QCOMPARE(view().shownEmptyText(), "");
         server().release();
         QTRY_COMPARE(rows(), QStringList("Lantern Isles"));
         QTRY_VERIFY(!progress.isVisible());
@@ -149,14 +149,14 @@ private slots:
         for (const int pack : {104, 103, 113, 101})
             server().on(pathOf(pack), Answer(R"({"status": "error"})"));
         m_launcher->select("ftb");
-        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QTRY_VERIFY(view().shownEmptyText().startsWith("A network error occurred. Could not load modpacks.\n"));
     }
 
     void endsWithAPackThatDoesNotCome()
     {
         server().on(pathOf(104), Answer(404));
         m_launcher->select("ftb");
-        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QTRY_VERIFY(view().shownEmptyText().startsWith("A network error occurred. Could not load modpacks.\n"));
 
         server().forget(pathOf(104));
         server().on(pathOf(103), Answer(404));

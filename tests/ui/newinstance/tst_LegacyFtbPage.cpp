@@ -109,7 +109,7 @@ private slots:
         MessageBoxAnswerer player;
         m_launcher->open();
         m_launcher->select("legacy_ftb");
-        QTRY_COMPARE(view().shownText(), "Rate Limited: Waiting 1 second(s)");
+        QTRY_COMPARE(view().shownEmptyText(), "Rate Limited: Waiting 1 second(s)");
         const QString problem = "A network error occurred. Could not load modpacks.\n" +
                                 QUrl(BuildConfig.legacyFTBBaseURL).host() + " reported an error (HTTP 404).";
         for (int tab = 0; tab < tabs().count(); ++tab) {
@@ -117,7 +117,7 @@ private slots:
             if (tab == 2)
                 player.expect("FTB private packs", QMessageBox::No);
             tabs().setCurrentIndex(tab);
-            QTRY_COMPARE(view().shownText(), problem);
+            QTRY_COMPARE(view().shownEmptyText(), problem);
         }
         QTRY_COMPARE(player.texts().size(), 1);
         const QStringList question = player.texts()[0].split('\n');
@@ -158,7 +158,7 @@ private slots:
     {
         open();
         tabs().setCurrentIndex(2);
-        QCOMPARE(view().shownText(), "No modpacks were found.");
+        QCOMPARE(view().shownEmptyText(), "No modpacks were found.");
         addCode("a");
         QTRY_COMPARE(rows().size(), 2);
         addCode("a");
@@ -251,7 +251,7 @@ private:
         m_launcher->select("legacy_ftb");
         QTRY_COMPARE(rows().size(), 3);
     }
-    /// Waits until the page knows which private packs there are, and could have asked about the others.
+    /// Waits until the private packs are loaded, and the page could have asked about the codes that failed.
     void awaitPrivatePacks() const
     {
         const auto* packs = m_launcher->m_dialog->findChild<LegacyFTB::PrivateListModel*>();

@@ -129,9 +129,9 @@ private slots:
         open(platform);
         QFETCH(QString, text);
         searchFor(text);
-        QTRY_VERIFY(rows().size() == 1 || !view().shownText().isEmpty());
+        QTRY_VERIFY(rows().size() == 1 || !view().shownEmptyText().isEmpty());
         QTEST(rows(), "found");
-        QCOMPARE(view().shownText(), rows().isEmpty() ? "No modpacks were found." : "");
+        QCOMPARE(view().shownEmptyText(), rows().isEmpty() ? "No modpacks were found." : "");
         QCOMPARE(server().hits("/v1/mods/trails"), 0);
     }
 
@@ -210,7 +210,7 @@ private slots:
         QCOMPARE(versions().placeholderText(), "");
         server().on(searchPath(), pause);
         searchFor("caves");
-        QTRY_COMPARE(view().shownText(), notice);
+        QTRY_COMPARE(view().shownEmptyText(), notice);
     }
 
     void createsOnlyWhatIsShown_data() { addPlatforms(); }
@@ -275,7 +275,7 @@ private slots:
         server().on(searchPath(), Answer("{").announcing(100).thenClose());
         m_launcher->find<QLineEdit>("instNameTextBox").setText("Mine");
         m_launcher->select(platform);
-        QTRY_VERIFY(view().shownText().startsWith("A network error occurred. Could not load modpacks.\n"));
+        QTRY_VERIFY(view().shownEmptyText().startsWith("A network error occurred. Could not load modpacks.\n"));
         QTRY_COMPARE(player.texts().size(), int(hasBox));
 
         const int asked = server().hits(searchPath());
@@ -284,7 +284,7 @@ private slots:
         QCOMPARE(server().hits(searchPath()), asked);
         QTest::keyClick(&search(), Qt::Key_A); // a new text fails too, without a second message box
         QTRY_VERIFY(server().hits(searchPath()) > asked);
-        QTRY_VERIFY(!view().shownText().isEmpty());
+        QTRY_VERIFY(!view().shownEmptyText().isEmpty());
         server().forget(searchPath());
         searchFor("");
         QTRY_COMPARE(rows().size(), 25);

@@ -69,11 +69,11 @@ private slots:
         server().on("/modpack/x", answer);
         searchFor("#x");
         QTRY_COMPARE(server().hits("/modpack/x"), 1);
-        QTRY_VERIFY(!view().shownText().isEmpty() || !rows().isEmpty());
+        QTRY_VERIFY(!view().shownEmptyText().isEmpty() || !rows().isEmpty());
         QTEST(rows(), "names");
         QTRY_COMPARE(server().hits("/x.png"), QString(QTest::currentDataTag()) == "known" ? 1 : 0);
         QFETCH(const QString, text);
-        QCOMPARE(view().shownText(), text);
+        QCOMPARE(view().shownEmptyText(), text);
         searchFor("#x");
         QTest::qWait(50);
         QTRY_COMPARE(server().hits("/modpack/x"), text.contains('\n') ? 2 : 1); // only failed requests are repeated

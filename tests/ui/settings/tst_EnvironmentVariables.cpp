@@ -103,7 +103,7 @@ private slots:
 
 private:
     QTreeWidget& list() const { return *m_widget->findChild<QTreeWidget*>(); }
-    QLineEdit* editor() const { return list().findChildren<QLineEdit*>().last(); } // an ended one goes a little later
+    QLineEdit* editor() const { return list().findChildren<QLineEdit*>().last(); } // closed ones are deleted later
     void click(const QString& button) { findButton(*m_widget, button)->click(); }
 
     std::unique_ptr<EnvironmentVariables> m_widget;

@@ -47,7 +47,7 @@ private slots:
         QFETCH(int, minMem);
         QFETCH(int, maxMem);
         QFETCH(quint64, installed);
-        QTEST(JavaCommon::judgeMemory(minMem, maxMem, installed), "fit");
+        QTEST(JavaCommon::checkMemory(minMem, maxMem, installed), "fit");
     }
 
     void refusesWhatHasItsOwnSettings_data()

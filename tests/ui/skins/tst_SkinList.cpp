@@ -234,7 +234,7 @@ private slots:
         wear("url", picture());
         const auto list = open();
         QCOMPARE(list->getSelectedAccountSkin(), 0);
-        list->setSelectedAccountSkin("b");
+        list->markAsWorn("b");
         list->update();
         QCOMPARE(list->getSelectedAccountSkin(), 1);
     }

@@ -315,7 +315,7 @@ private slots:
     void refreshesAfterARefresh()
     {
         server().holdBack("/minecraft/profile");
-        const Task::Ptr earlier = m_account->sharedRefresh();
+        const Task::Ptr earlier = m_account->createSharedRefresh();
         earlier->start();
         const auto requests = makeShared<NetJob>("None", m_services->network());
         const Task::Ptr change = makeSkinChange(requests, m_account);

@@ -79,7 +79,7 @@ QSortFilterProxyModel* ResourceFolderModel::createFilterProxyModel(QObject* pare
     return new ProxyModel(parent);
 }
 
-QList<ResourceColumn> ResourceFolderModel::plainColumns()
+QList<ResourceColumn> ResourceFolderModel::commonColumns()
 {
     return {
         {"Enable", tr("Enable"), tr("Is the resource enabled?"), SortType::ENABLED, {}, false},
@@ -199,32 +199,33 @@ Qt::ItemFlags ResourceFolderModel::flags(const QModelIndex& index) const
 // Each instance stores the order and widths of its columns. All lists of a kind share which columns are hidden, unless
 // an instance overrides that.
 
-QString ResourceFolderModel::columnSetting(const QString& name) const
+QString ResourceFolderModel::columnsSettingKey(const QString& name) const
 {
     return QString("UI/%1_Page/%2").arg(id(), name);
 }
 
-std::shared_ptr<Setting> ResourceFolderModel::hasOwnVisibility() const
+std::shared_ptr<Setting> ResourceFolderModel::columnsOverrideSetting() const
 {
-    return m_instance ? m_instance->settings()->getOrRegisterSetting(columnSetting("ColumnsOverride"), false) : nullptr;
+    return m_instance ? m_instance->settings()->getOrRegisterSetting(columnsSettingKey("ColumnsOverride"), false)
+                      : nullptr;
 }
 
-std::shared_ptr<Setting> ResourceFolderModel::visibilityIn(SettingsObject* settings) const
+std::shared_ptr<Setting> ResourceFolderModel::visibilitySetting(SettingsObject* settings) const
 {
     const QString shown = Json::fromMap(
         {{"Image", true}, {"Version", true}, {"Last Modified", true}, {"Provider", true}, {"Pack Format", true}});
-    return settings->getOrRegisterSetting(columnSetting("ColumnsVisibility"), shown);
+    return settings->getOrRegisterSetting(columnsSettingKey("ColumnsVisibility"), shown);
 }
 
 std::shared_ptr<Setting> ResourceFolderModel::visibility() const
 {
-    const auto isOwn = hasOwnVisibility();
-    return visibilityIn(isOwn && isOwn->get().toBool() ? m_instance->settings() : globalSettings());
+    const auto overrides = columnsOverrideSetting();
+    return visibilitySetting(overrides && overrides->get().toBool() ? m_instance->settings() : globalSettings());
 }
 
-void ResourceFolderModel::showColumns(QTreeView* tree)
+void ResourceFolderModel::applyColumnVisibility(QTreeView* tree)
 {
-    const QScopedValueRollback guard(m_isShowingColumns, true);
+    const QScopedValueRollback guard(m_isApplyingColumns, true);
     const auto isVisible = Json::toMap(visibility()->get().toString());
     for (int i = 0; i < columnCount(); ++i) {
         if (columns().at(i).isHideable)
@@ -234,17 +235,17 @@ void ResourceFolderModel::showColumns(QTreeView* tree)
 
 void ResourceFolderModel::loadColumns(QTreeView* tree)
 {
-    fitColumns(tree);
+    setDefaultColumnWidths(tree);
     connect(tree->header(), &QHeaderView::sortIndicatorChanged, tree, [tree, list = QPointer(this)] {
         if (list)
-            list->markSortedNames(tree);
+            list->moveSortToNameColumn(tree);
     });
     tree->sortByColumn(nameColumn(), Qt::AscendingOrder);
-    tree->header()->restoreState(storedColumns());
-    showColumns(tree);
-    connect(visibilityIn(globalSettings()).get(), &Setting::SettingChanged, tree, [tree, list = QPointer(this)] {
+    tree->header()->restoreState(savedHeaderState());
+    applyColumnVisibility(tree);
+    connect(visibilitySetting(globalSettings()).get(), &Setting::SettingChanged, tree, [tree, list = QPointer(this)] {
         if (list)
-            list->showColumns(tree);
+            list->applyColumnVisibility(tree);
     });
 }
 
@@ -254,25 +255,25 @@ int ResourceFolderModel::nameColumn() const
 }
 
 /// Moves the sort indicator to the name column when it is in another one that is sorted by name, such as "Image".
-void ResourceFolderModel::markSortedNames(QTreeView* tree) const
+void ResourceFolderModel::moveSortToNameColumn(QTreeView* tree) const
 {
     const int column = tree->header()->sortIndicatorSection();
     if (column >= 0 && column != nameColumn() && columns().value(column).sortKey == SortType::NAME)
         tree->sortByColumn(nameColumn(), tree->header()->sortIndicatorOrder());
 }
 
-QByteArray ResourceFolderModel::storedColumns() const
+QByteArray ResourceFolderModel::savedHeaderState() const
 {
     if (!m_instance)
         return {};
-    const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
+    const auto state = m_instance->settings()->getOrRegisterSetting(columnsSettingKey("Columns"), "");
     return QByteArray::fromBase64(state->get().toByteArray());
 }
 
 /// Uses typical values, as the cells may still be empty.
-void ResourceFolderModel::fitColumns(QTreeView* tree) const
+void ResourceFolderModel::setDefaultColumnWidths(QTreeView* tree) const
 {
-    if (!storedColumns().isEmpty())
+    if (!savedHeaderState().isEmpty())
         return;
     tree->ensurePolished();
     const QStyledItemDelegate delegate;
@@ -288,10 +289,10 @@ void ResourceFolderModel::fitColumns(QTreeView* tree) const
 
 void ResourceFolderModel::saveColumns(QTreeView* tree)
 {
-    if (m_isShowingColumns) // `showColumns` changes widths, too
+    if (m_isApplyingColumns) // `applyColumnVisibility` changes widths, too
         return;
     if (m_instance) {
-        const auto state = m_instance->settings()->getOrRegisterSetting(columnSetting("Columns"), "");
+        const auto state = m_instance->settings()->getOrRegisterSetting(columnsSettingKey("Columns"), "");
         state->set(QString::fromLatin1(tree->header()->saveState().toBase64()));
     }
     auto isVisible = Json::toMap(visibility()->get().toString()); // may contain columns of other versions
@@ -311,10 +312,10 @@ QMenu* ResourceFolderModel::createHeaderContextMenu(QTreeView* tree)
         action->setChecked(isChecked);
         return action;
     };
-    if (const auto isOwn = hasOwnVisibility()) {
-        const QAction* action = addCheck(tr("Override Columns Visibility"), isOwn->get().toBool());
-        connect(action, &QAction::toggled, this, [this, tree, isOwn](bool checked) {
-            isOwn->set(checked);
+    if (const auto overrides = columnsOverrideSetting()) {
+        const QAction* action = addCheck(tr("Override Columns Visibility"), overrides->get().toBool());
+        connect(action, &QAction::toggled, this, [this, tree, overrides](bool checked) {
+            overrides->set(checked);
             saveColumns(tree);
         });
     }

@@ -14,23 +14,23 @@
 
 #include <QAbstractItemView>
 
-void MinecraftSettingsWidget::connectInstanceGroups()
+void MinecraftSettingsWidget::connectInstanceOnlyControls()
 {
     using Self = MinecraftSettingsWidget;
-    connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &Self::componentsResolved);
+    connect(m_instance->getPackProfile(), &PackProfile::resolved, this, &Self::onComponentsResolved);
 
     if (const AccountList* accounts = AppServices::instance()->accounts())
         connect(accounts, &AccountList::listChanged, this, &Self::updateAccountsMenu);
     connect(m_ui->instanceAccountSelector, &QComboBox::activated, this,
             [this] { m_accountId = m_ui->instanceAccountSelector->currentData().toString(); });
 
-    const auto touchTarget = [this] { m_isTargetTouched = true; };
+    const auto markJoinTargetEdited = [this] { m_isJoinTargetEdited = true; };
     connect(m_ui->serverJoinAddressButton, &QRadioButton::toggled, m_ui->serverJoinAddress, &QWidget::setEnabled);
     connect(m_ui->worldJoinButton, &QRadioButton::toggled, m_ui->worldsCb, &QWidget::setEnabled);
-    connect(m_ui->serverJoinAddressButton, &QRadioButton::clicked, this, touchTarget);
-    connect(m_ui->worldJoinButton, &QRadioButton::clicked, this, touchTarget);
-    connect(m_ui->serverJoinAddress, &QLineEdit::textEdited, this, touchTarget);
-    connect(m_ui->worldsCb, &QComboBox::activated, this, touchTarget);
+    connect(m_ui->serverJoinAddressButton, &QRadioButton::clicked, this, markJoinTargetEdited);
+    connect(m_ui->worldJoinButton, &QRadioButton::clicked, this, markJoinTargetEdited);
+    connect(m_ui->serverJoinAddress, &QLineEdit::textEdited, this, markJoinTargetEdited);
+    connect(m_ui->worldsCb, &QComboBox::activated, this, markJoinTargetEdited);
 
     connect(m_ui->globalDataPacksGroupBox, &QGroupBox::toggled, this, [this](bool isOn) {
         m_settings->set("GlobalDataPacksEnabled", isOn);
@@ -50,20 +50,20 @@ void MinecraftSettingsWidget::connectInstanceGroups()
     connect(m_ui->loaders, &ModLoaderBoxes::changed, this, &Self::saveSelectedLoaders);
 }
 
-void MinecraftSettingsWidget::loadInstanceGroups()
+void MinecraftSettingsWidget::loadInstanceOnlySettings()
 {
     // The group is checked while its controls are filled, as an unchecked group disables them.
     m_ui->serverJoinGroupBox->setChecked(true);
-    loadTarget();
+    loadJoinTarget();
     m_ui->serverJoinGroupBox->setChecked(m_settings->get("JoinServerOnLaunch").toBool());
     loadSelectedLoaders();
     loadDataPacksPath();
 }
 
 /// Shows what depends on the game's version and loaders, which are known only now.
-void MinecraftSettingsWidget::componentsResolved()
+void MinecraftSettingsWidget::onComponentsResolved()
 {
-    updateTarget();
+    refreshJoinControls();
     loadSelectedLoaders();
     updateMaximizedWarning();
 }
@@ -96,45 +96,45 @@ std::optional<bool> MinecraftSettingsWidget::canJoinWorlds() const
 }
 
 /// Updates the choice of a server or world to join, but keeps what the player has begun to change.
-void MinecraftSettingsWidget::updateTarget()
+void MinecraftSettingsWidget::refreshJoinControls()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();
     m_ui->serverJoinGroupBox->setChecked(true);
-    if (m_isTargetTouched) {
+    if (m_isJoinTargetEdited) {
         listWorlds(m_ui->worldsCb->currentText());
-        offerWorlds();
+        updateWorldJoinVisibility();
     } else {
-        loadTarget();
+        loadJoinTarget();
     }
     m_ui->serverJoinGroupBox->setChecked(isOn);
 }
 
-void MinecraftSettingsWidget::loadTarget()
+void MinecraftSettingsWidget::loadJoinTarget()
 {
     const QString address = m_settings->get("JoinServerOnLaunchAddress").toString();
     const QString world = m_settings->get("JoinWorldOnLaunch").toString();
-    m_isTargetTouched = false;
+    m_isJoinTargetEdited = false;
     m_ui->serverJoinAddress->setText(address);
     listWorlds(world);
     (address.isEmpty() && !world.isEmpty() ? m_ui->worldJoinButton : m_ui->serverJoinAddressButton)->setChecked(true);
-    offerWorlds();
+    updateWorldJoinVisibility();
 }
 
 void MinecraftSettingsWidget::listWorlds(const QString& chosen)
 {
     m_ui->worldsCb->clear();
-    m_ui->worldsCb->addItems(findWorldNames(m_instance->worldDir()));
+    m_ui->worldsCb->addItems(findWorldFolderNames(m_instance->worldDir()));
     m_ui->worldsCb->setCurrentText(chosen);
     QAbstractItemView* list = m_ui->worldsCb->view(); // the drop-down list may be wider than the box
     list->setMinimumWidth(list->sizeHintForColumn(0));
 }
 
 /// Hides the choice between server and world when the game cannot join worlds.
-void MinecraftSettingsWidget::offerWorlds()
+void MinecraftSettingsWidget::updateWorldJoinVisibility()
 {
     const std::optional<bool> known = canJoinWorlds();
     const bool canJoin = known.value_or(false);
-    m_isWorldHidden = !known;
+    m_isWorldSupportUnknown = !known;
     m_ui->worldJoinButton->setVisible(canJoin);
     m_ui->worldsCb->setVisible(canJoin);
     if (!canJoin)
@@ -145,7 +145,7 @@ void MinecraftSettingsWidget::offerWorlds()
     m_ui->worldsCb->setEnabled(m_ui->worldJoinButton->isChecked());
 }
 
-void MinecraftSettingsWidget::saveTarget()
+void MinecraftSettingsWidget::saveJoinTarget()
 {
     const bool isOn = m_ui->serverJoinGroupBox->isChecked();
     const QString address = m_ui->serverJoinAddress->text().trimmed(); // a copied one may have spaces around it
@@ -159,7 +159,7 @@ void MinecraftSettingsWidget::saveTarget()
         m_settings->set("JoinServerOnLaunchAddress", address);
     else
         m_settings->reset("JoinServerOnLaunchAddress");
-    if (!isOn || !address.isEmpty() || !m_isWorldHidden)
+    if (!isOn || !address.isEmpty() || !m_isWorldSupportUnknown)
         m_settings->reset("JoinWorldOnLaunch");
 }
 

@@ -26,7 +26,7 @@ namespace ATLauncher {
 namespace {
 
 /// Whether one of the others is the same library in this or a newer version.
-bool isAmong(const QList<LibraryPtr>& others, const GradleSpecifier& library)
+bool containsSameOrNewer(const QList<LibraryPtr>& others, const GradleSpecifier& library)
 {
     return std::any_of(others.begin(), others.end(), [&](const LibraryPtr& other) {
         return other->name.sameArtifact(library) && Version(library.version()) <= Version(other->name.version());
@@ -63,7 +63,7 @@ PackInstallTask::VersionPtr PackInstallTask::loadComponent(const QString& uid, c
 {
     Meta::Index& index = *AppServices::instance()->metadataIndex();
     const VersionPtr component = index.get(uid, version);
-    return tryToRun(index.loadVersion(uid, version, Net::Mode::Online)) ? component : nullptr;
+    return runPartAllowingFailure(index.loadVersion(uid, version, Net::Mode::Online)) ? component : nullptr;
 }
 
 bool PackInstallTask::loadComponents()
@@ -107,7 +107,7 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
 
     const Meta::VersionList::Ptr versions = AppServices::instance()->metadataIndex()->get(uid);
     const Task::Ptr loading = versions->getLoadTask(false);
-    if (!versions->isLoaded() && !tryToRun(loading))
+    if (!versions->isLoaded() && !runPartAllowingFailure(loading))
         return {};
     const QString gameVersion = loader.type == "fabric" ? QString() : m_packVersion.minecraft;
     if (!loader.recommended && !loader.latest) {
@@ -125,7 +125,7 @@ QString PackInstallTask::getVersionForLoader(const QString& uid)
     return version;
 }
 
-/// Downloads the libraries into the instance: the service has only their MD5, so that no launch could check them.
+/// Downloads the libraries into the instance now, as a launch could not verify them: the service only has MD5 digests.
 bool PackInstallTask::fetchLibraries()
 {
     QList<LibraryPtr> provided;
@@ -139,7 +139,7 @@ bool PackInstallTask::fetchLibraries()
     const auto job = makeShared<NetJob>(tr("Library download"), AppServices::instance()->network());
     for (const VersionLibrary& entry : std::as_const(m_packVersion.libraries)) {
         const GradleSpecifier name(detectLibrary(entry));
-        if (!liteLoaderVersion(entry).isEmpty() || isAmong(provided, name))
+        if (!liteLoaderVersion(entry).isEmpty() || containsSameOrNewer(provided, name))
             continue;
         if (entry.download != DownloadKind::Server && entry.download != DownloadKind::Direct) {
             m_errorMessage = tr("Unknown or unsupported download type: %1").arg(entry.downloadText);

@@ -14,7 +14,7 @@
 void SkinManageDialog::setupCapes()
 {
     const QList<Cape> capes = m_account->accountData()->profile.capes.values(); // a copy, as the account may change
-    loadCapes(capes);
+    loadCapePictures(capes);
 
     QComboBox* box = m_ui->capeCombo;
     box->addItem(tr("No Cape"), QString());
@@ -27,7 +27,7 @@ void SkinManageDialog::setupCapes()
 }
 
 /// Downloads missing pictures of capes. A cape without a picture can still be worn.
-void SkinManageDialog::loadCapes(const QList<Cape>& capes)
+void SkinManageDialog::loadCapePictures(const QList<Cape>& capes)
 {
     constexpr auto png = ForeignPicture::Formats::Png;
     const QString folder = FS::PathCombine(m_skins.getDir(), "capes");
@@ -46,7 +46,7 @@ void SkinManageDialog::loadCapes(const QList<Cape>& capes)
             job->addNetAction(Net::Download::makeFile(QUrl(cape.url), file));
     }
     if (job->size() > 0)
-        waitWithProgress(*job, parentWidget()); // not `this`, which is not shown yet
+        execWithProgress(*job, parentWidget()); // not `this`, which is not shown yet
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
         if (const QImage picture = ForeignPicture::readFile(*file, png); !picture.isNull())
             m_capes.insert(file.key(), picture);

@@ -48,7 +48,7 @@ BWRZip::JarMod jarModOf(const QString& path)
     return {file, kind, !isDisabledName(file.fileName())};
 }
 
-/// Tells the game to use a native library of the player's instead of its own.
+/// Returns the argument for a native library that the player has chosen instead of the game's own, if there is one.
 QStringList nativeLibraryOverride(SettingsObject* settings, const QString& gate, const QString& pathId,
                                   const QString& property)
 {
@@ -65,7 +65,7 @@ QString agentPath(const QString& jar, const QString& gameRoot)
     if (!jar.contains('='))
         return jar;
     std::error_code error; // resolves both paths, as ".." behind a link leads elsewhere
-    const auto path = std::filesystem::relative(FS::nativePath(jar), FS::nativePath(gameRoot), error);
+    const auto path = std::filesystem::relative(FS::toFilesystemPath(jar), FS::toFilesystemPath(gameRoot), error);
     return error ? jar : FS::decodeName(path);
 }
 
@@ -201,7 +201,7 @@ QMap<QString, QString> MinecraftInstance::makeProfileVarMapping(const LaunchProf
 QMap<QString, QString> MinecraftInstance::getVariables()
 {
     // Leave out the window name, as each word of it would become a separate argument.
-    QStringList arguments = Platform::gameJavaArguments(javaArguments());
+    QStringList arguments = Platform::filterJavaArguments(javaArguments());
     arguments.removeIf([](const QString& argument) { return argument.startsWith("-Xdock:name="); });
     QMap<QString, QString> variables = {
         {"INST_NAME", name()},

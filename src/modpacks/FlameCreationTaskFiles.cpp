@@ -43,7 +43,7 @@ QString folderFor(ModPlatform::ResourceType type)
     }
 }
 
-struct SortedFiles
+struct MovedFiles
 {
     QSet<int> mods; ///< their ids
     bool hasDataPacks = false;
@@ -51,20 +51,20 @@ struct SortedFiles
 };
 
 /// Moves the files into the folders of their types, and unpacks worlds. `files` has their paths by id.
-SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const IsAborted& isAborted)
+MovedFiles moveToTypeFolders(const QDir& game, const QMap<int, QString>& files, const IsAborted& isAborted)
 {
-    SortedFiles sorted;
+    MovedFiles moved;
     for (auto file = files.begin(); file != files.end() && !isAborted(); ++file) {
         QString path = game.filePath(*file);
         const ModPlatform::ResourceType type = ResourceUtils::identify(QFileInfo(path));
         const QString folder = folderFor(type);
         if (type == ModPlatform::ResourceType::Mod)
-            sorted.mods += file.key();
-        sorted.hasDataPacks = sorted.hasDataPacks || type == ModPlatform::ResourceType::DataPack;
+            moved.mods += file.key();
+        moved.hasDataPacks = moved.hasDataPacks || type == ModPlatform::ResourceType::DataPack;
         if (!folder.isEmpty() && folder != file->section('/', 0, 0)) {
             const QString rightPath = game.filePath(folder + '/' + file->section('/', 1));
             qDebug() << "Moving" << path << "to" << rightPath;
-            QFile::remove(switchedName(rightPath)); // a copy from the overrides, disabled or enabled
+            QFile::remove(toggledName(rightPath)); // a copy from the overrides, disabled or enabled
             if (FS::move(path, rightPath))
                 path = rightPath;
         }
@@ -73,28 +73,28 @@ SortedFiles sortFiles(const QDir& game, const QMap<int, QString>& files, const I
             if (!world.isValid())
                 qDebug() << "World at" << path << "is not valid, skipping install.";
             else if (!world.install(game.filePath("saves"), {}, isAborted))
-                sorted.failedWorlds += world.name();
+                moved.failedWorlds += world.name();
         }
     }
-    return sorted;
+    return moved;
 }
 
 } // namespace
 
-bool FlameCreationTask::installFiles()
+bool FlameCreationTask::installManifestFiles()
 {
     if (!resolveFiles() || !chooseOptionalFiles())
         return false;
     // The player's files are copied after the downloads, so that a failed download does not lose them.
     const auto blockedMods = askForBlockedMods();
     return blockedMods && downloadFiles() && copyBlockedMods(*blockedMods) && validateOtherResources() &&
-           writeRecords();
+           writeModMetadata();
 }
 
 bool FlameCreationTask::resolveFiles()
 {
     const auto resolver = makeShared<Flame::FileResolvingTask>(m_pack);
-    if (!tryToRun(resolver))
+    if (!runPartAllowingFailure(resolver))
         return false;
     if (!resolver->wasSuccessful()) {
         m_errorMessage = tr("Unable to resolve mod IDs:\n%1").arg(resolver->failReason());
@@ -128,30 +128,31 @@ bool FlameCreationTask::chooseOptionalFiles()
     return selected.has_value();
 }
 
-/// Returns all paths to which `sortFiles` may have moved the file. Leaves out worlds, which belong to the player.
-QStringList FlameCreationTask::possiblePlaces(const Flame::ManifestFile& file)
+/// Returns all paths to which `moveToTypeFolders` may have moved the file. Leaves out worlds, which belong to the
+/// player.
+QStringList FlameCreationTask::possiblePaths(const Flame::ManifestFile& file)
 {
-    QStringList places;
+    QStringList paths;
     for (const char* folder : {"mods/", "resourcepacks/", "shaderpacks/", "datapacks/", "texturepacks/"}) {
         if (!file.version.fileName.isEmpty())
-            places += folder + file.version.fileName;
+            paths += folder + file.version.fileName;
     }
-    return places;
+    return paths;
 }
 
 bool FlameCreationTask::isEnabled(const Flame::ManifestFile& file) const
 {
     if (!file.isRequired)
         return m_selectedOptionalMods.contains(flameFilePath(file));
-    QString place = flameFilePath(file);
-    for (const QString& other : possiblePlaces(file)) {
-        if (m_placed.has(other))
-            place = other;
+    QString path = flameFilePath(file);
+    for (const QString& other : possiblePaths(file)) {
+        if (m_installedFiles.has(other))
+            path = other;
     }
-    return m_placed.placeFor(place, QString::number(file.projectId)) == place;
+    return m_installedFiles.installPathFor(path, QString::number(file.projectId)) == path;
 }
 
-QString FlameCreationTask::placeOf(const Flame::ManifestFile& file) const
+QString FlameCreationTask::installPath(const Flame::ManifestFile& file) const
 {
     const QString path = flameFilePath(file);
     return isEnabled(file) ? path : disabledName(path);
@@ -170,7 +171,7 @@ std::optional<QList<BlockedMod>> FlameCreationTask::askForBlockedMods()
         return mods;
     qWarning() << "Blocked mods found, displaying mod list";
     return ask(
-        [&] { return PackQuestions::current().supplyBlockedMods(m_parent, tr("Blocked mods found"), mods, "sha1"); },
+        [&] { return PackQuestions::current().askForBlockedMods(m_parent, tr("Blocked mods found"), mods, "sha1"); },
         "Canceled");
 }
 
@@ -178,13 +179,13 @@ bool FlameCreationTask::downloadFiles()
 {
     const auto job = makeShared<NetJob>(tr("Mod Download Flame"), AppServices::instance()->network());
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
-        const QString place = placeOf(file);
-        if (!isInGame(place))
+        const QString path = installPath(file);
+        if (!checkGamePath(path))
             return false;
-        makeWayFor(place);
+        removeDuplicateOverride(path);
         if (Flame::FileResolvingTask::isBlocked(file))
             continue;
-        const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(place));
+        const auto download = Net::ApiDownload::makeFile(QUrl(file.version.downloadUrl), gamePath(path));
         Hashing::addChecksum(*download, file.version.hashType, file.version.hash);
         job->addNetAction(download);
     }
@@ -198,21 +199,23 @@ bool FlameCreationTask::validateOtherResources()
     QMap<int, QString> files;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {
         if (file.resourceType != ModPlatform::ResourceType::Mod)
-            files.insert(file.fileId, placeOf(file));
+            files.insert(file.fileId, installPath(file));
     }
-    const auto sorting = makeShared<WorkerTask<SortedFiles>>(
-        [game = QDir(gamePath()), files](const IsAborted& isAborted) { return sortFiles(game, files, isAborted); });
-    if (!runPart(sorting))
+    const auto moving =
+        makeShared<WorkerTask<MovedFiles>>([game = QDir(gamePath()), files](const IsAborted& isAborted) {
+            return moveToTypeFolders(game, files, isAborted);
+        });
+    if (!runPart(moving))
         return false;
-    m_foundMods = sorting->result().mods;
-    m_hasDataPacks = sorting->result().hasDataPacks;
-    for (const QString& world : std::as_const(sorting->result().failedWorlds))
+    m_foundMods = moving->result().mods;
+    m_hasDataPacks = moving->result().hasDataPacks;
+    for (const QString& world : std::as_const(moving->result().failedWorlds))
         logWarning(tr("The world \"%1\" could not be installed.").arg(world));
     return true;
 }
 
 /// Writes metadata files, with which the mods can be updated later.
-bool FlameCreationTask::writeRecords()
+bool FlameCreationTask::writeModMetadata()
 {
     QList<Packwiz::V1::Mod> records;
     for (const Flame::ManifestFile& file : std::as_const(m_pack.files)) {

@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "ui/common/SeenByPlayer.h"
+#include "ui/common/VisibilityWatcher.h"
 
 #include <QEvent>
 #include <QWidget>
@@ -7,13 +7,13 @@
 
 #include <utility>
 
-SeenByPlayer::SeenByPlayer(QWidget* widget) : QObject(widget), m_widget(widget)
+VisibilityWatcher::VisibilityWatcher(QWidget* widget) : QObject(widget), m_widget(widget)
 {
     widget->installEventFilter(this);
-    look();
+    checkVisibility();
 }
 
-bool SeenByPlayer::eventFilter(QObject* watched, QEvent* event)
+bool VisibilityWatcher::eventFilter(QObject* watched, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::Show:
@@ -21,7 +21,7 @@ bool SeenByPlayer::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Expose: // sent to the window, also when the player switches desktops
     case QEvent::WindowStateChange:
         // Event filters run before the widget changes its state.
-        QMetaObject::invokeMethod(this, &SeenByPlayer::look, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &VisibilityWatcher::checkVisibility, Qt::QueuedConnection);
         break;
     default:
         break;
@@ -29,7 +29,7 @@ bool SeenByPlayer::eventFilter(QObject* watched, QEvent* event)
     return QObject::eventFilter(watched, event);
 }
 
-void SeenByPlayer::look()
+void VisibilityWatcher::checkVisibility()
 {
     // The widget may have moved to another window. The filter on the old one is harmless.
     QWidget* const window = m_widget->window();
@@ -39,7 +39,7 @@ void SeenByPlayer::look()
     if (handle)
         handle->installEventFilter(this);
 
-    const bool isSeen = m_widget->isVisible() && !window->isMinimized() && handle && handle->isExposed();
-    if (std::exchange(m_isSeen, isSeen) != isSeen)
-        emit changed(isSeen);
+    const bool isVisible = m_widget->isVisible() && !window->isMinimized() && handle && handle->isExposed();
+    if (std::exchange(m_isVisible, isVisible) != isVisible)
+        emit changed(isVisible);
 }

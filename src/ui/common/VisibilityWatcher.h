@@ -7,25 +7,25 @@ class QWidget;
 
 /// Tells whether the player can see a widget, so that animations, for example, can pause while it is behind another
 /// page, or in a closed or minimised window.
-class SeenByPlayer : public QObject
+class VisibilityWatcher : public QObject
 {
     Q_OBJECT
 
 public:
     /// `widget` becomes the parent.
-    explicit SeenByPlayer(QWidget* widget);
+    explicit VisibilityWatcher(QWidget* widget);
 
-    bool isSeen() const { return m_isSeen; }
+    bool isVisible() const { return m_isVisible; }
 
 signals:
-    void changed(bool isSeen);
+    void changed(bool isVisible);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void look();
+    void checkVisibility();
 
     QWidget* const m_widget;
-    bool m_isSeen = false;
+    bool m_isVisible = false;
 };

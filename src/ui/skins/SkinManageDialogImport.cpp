@@ -43,13 +43,13 @@ void SkinManageDialog::on_urlBtn_clicked()
         CustomMessageBox::showError(this, tr("Invalid url"), tr("Invalid url"));
         return;
     }
-    const auto refuse = [this](const QString& reason) {
+    const auto showError = [this](const QString& reason) {
         CustomMessageBox::showError(this, tr("URL is not a valid skin"), reason);
     };
     const QString wrongSize = tr("Skin images must be 64x64 or 64x32 pixel PNG files.");
     QString name = address.fileName(QUrl::FullyDecoded);
     if (!FS::isFileName(name)) {
-        refuse(wrongSize);
+        showError(wrongSize);
         return;
     }
     if (QFileInfo(name).suffix() != "png")
@@ -60,16 +60,16 @@ void SkinManageDialog::on_urlBtn_clicked()
     const auto job = makeShared<NetJob>("Download skin", AppServices::instance()->network());
     job->setAskRetry(false);
     job->addNetAction(Net::Download::makeFile(address, file));
-    waitWithProgress(*job, this);
+    execWithProgress(*job, this);
     if (job->wasAborted())
         return;
     if (QFile::exists(file) && !SkinModel::isSkin(file)) {
-        refuse(wrongSize);
+        showError(wrongSize);
         return;
     }
     const QString path = QFile::exists(file) ? m_skins.addFile(file, name) : QString();
     if (path.isEmpty()) {
-        refuse(tr("Unable to download the skin: '%1'.").arg(text));
+        showError(tr("Unable to download the skin: '%1'.").arg(text));
         return;
     }
     m_ui->urlLine->clear();
@@ -81,25 +81,25 @@ void SkinManageDialog::on_userBtn_clicked()
     const QString player = m_ui->urlLine->text().trimmed();
     if (player.isEmpty())
         return;
-    const auto refuse = [this, player](const QString& reason) {
+    const auto showError = [this, player](const QString& reason) {
         CustomMessageBox::showError(this, tr("Username not found"),
                                     tr("Unable to find the skin for '%1'\n because: %2.").arg(player, reason));
     };
     const QString name = player + ".png";
     if (!FS::isFileName(name)) {
-        refuse(tr("the skin is invalid"));
+        showError(tr("the skin is invalid"));
         return;
     }
     const QTemporaryDir folder;
     const QString file = folder.filePath(name);
     PlayerSkinDownload download(player, file);
-    waitWithProgress(download, this);
+    execWithProgress(download, this);
     if (download.wasAborted())
         return;
     const bool isSkin = download.wasSuccessful() && SkinModel::isSkin(file);
     const QString path = isSkin ? m_skins.addFile(file, name) : QString();
     if (path.isEmpty()) {
-        refuse(download.wasSuccessful() ? tr("the skin is invalid") : download.failReason());
+        showError(download.wasSuccessful() ? tr("the skin is invalid") : download.failReason());
         return;
     }
     m_ui->urlLine->clear();

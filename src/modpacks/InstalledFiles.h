@@ -9,14 +9,14 @@
 ///
 /// Paths are relative to the game folder. They identify the same file with and without ".disabled": a file that the
 /// player has enabled or disabled stays so in the next version.
-class PlacedFiles
+class InstalledFiles
 {
 public:
     enum class Next { Unknown, Unchanged };
 
     /// Contains no files, as for a new instance.
-    PlacedFiles() = default;
-    explicit PlacedFiles(const QDir& game) : m_game(game) {}
+    InstalledFiles() = default;
+    explicit InstalledFiles(const QDir& game) : m_game(game) {}
 
     const QDir& game() const { return m_game; }
 
@@ -28,20 +28,20 @@ public:
 
     /// Returns where to install a file of the next version. `path` is its path in the pack. The installed file of the
     /// same project may have another name.
-    QString placeFor(const QString& path, const QString& project = {}) const;
+    QString installPathFor(const QString& path, const QString& project = {}) const;
     /// Whether the installed file exists and is enabled.
     bool isEnabled(const QString& path, const QString& project = {}) const;
 
-    /// Moves the overrides of the next version to their places, and removes those of unchanged files.
-    void settleOverrides(const QDir& staged) const;
+    /// Removes overrides of unchanged files. Renames the others if the player has enabled or disabled the old file.
+    void adjustStagedOverrides(const QDir& staged) const;
     /// Returns the files that the next version lacks, or has elsewhere. Call this when all its files are in place.
-    QStringList gone(const QDir& staged) const;
+    QStringList obsoleteFiles(const QDir& staged) const;
 
 private:
     struct File
     {
         QString project;
-        bool isSwitched = false; ///< by the player
+        bool isToggled = false; ///< by the player
         Next next = Next::Unknown;
     };
     using Files = QMap<QString, File>;

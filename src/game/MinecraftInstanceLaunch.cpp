@@ -36,7 +36,7 @@ std::shared_ptr<MinecraftTarget> targetFromSettings(SettingsObject* settings)
     return nullptr;
 }
 
-/// Looks up the server's real address, which can differ for a name without a port.
+/// Appends a step that looks up the server's real address, which can differ for a name without a port.
 void appendAddressLookup(LaunchTask* launch, const std::shared_ptr<MinecraftTarget>& target)
 {
     if (!target || target->address.isEmpty() || target->port != MinecraftTarget::defaultPort)
@@ -58,7 +58,7 @@ void appendCommand(LaunchTask* launch, const QString& command, const QString& fo
     launch->appendStep(step);
 }
 
-QList<Task::Ptr> updatesOf(MinecraftInstance* instance, Net::Mode mode)
+QList<Task::Ptr> createUpdateTasks(MinecraftInstance* instance, Net::Mode mode)
 {
     instance->settings(); // loads the settings that determine the files for this Java
     return {makeShared<FoldersTask>(instance), makeShared<LibrariesTask>(instance, mode),
@@ -69,7 +69,7 @@ QList<Task::Ptr> updatesOf(MinecraftInstance* instance, Net::Mode mode)
 
 QList<shared_qobject_ptr<Task>> MinecraftInstance::createUpdateTask()
 {
-    return updatesOf(this, Net::Mode::Online);
+    return createUpdateTasks(this, Net::Mode::Online);
 }
 
 LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> session,
@@ -104,7 +104,7 @@ LaunchTask* MinecraftInstance::createLaunchTask(std::shared_ptr<AuthSession> ses
     if (isOffline && !session->fetchesMissingFiles) {
         task->appendStep(makeShared<EnsureOfflineLibraries>(task));
     } else {
-        for (const Task::Ptr& update : updatesOf(this, netMode))
+        for (const Task::Ptr& update : createUpdateTasks(this, netMode))
             task->appendStep(makeShared<TaskStepWrapper>(task, update));
     }
 

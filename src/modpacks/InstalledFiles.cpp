@@ -1,5 +1,5 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
-#include "modpacks/PlacedFiles.h"
+#include "modpacks/InstalledFiles.h"
 
 #include "core/DisabledName.h"
 #include "core/FileSystem.h"
@@ -8,17 +8,17 @@
 
 namespace {
 
-QString nameOf(const QString& path)
+QString fileNameOf(const QString& path)
 {
     return path.section('/', -1);
 }
 
-qsizetype commonStart(const QString& a, const QString& b)
+qsizetype commonPrefixLength(const QString& a, const QString& b)
 {
     return std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
 }
 
-bool isFileIn(const QDir& folder, const QString& path)
+bool fileExists(const QDir& folder, const QString& path)
 {
     const QFileInfo file(folder.filePath(path));
     return file.isFile() || file.isSymLink();
@@ -26,14 +26,14 @@ bool isFileIn(const QDir& folder, const QString& path)
 
 } // namespace
 
-bool PlacedFiles::add(const QString& path, const QString& project, Next next)
+bool InstalledFiles::add(const QString& path, const QString& project, Next next)
 {
     // The path comes from a list in the instance, which anybody may have changed.
     if (path.isEmpty() || !FS::isInside(m_game.absolutePath(), path))
         return false;
     const QString placed = QDir::cleanPath(path);
-    for (const QString& place : {placed, switchedName(placed)}) {
-        if (!isFileIn(m_game, place))
+    for (const QString& place : {placed, toggledName(placed)}) {
+        if (!fileExists(m_game, place))
             continue;
         if (!m_files.contains(place))
             m_files.insert(place, {project, place != placed, next});
@@ -44,9 +44,9 @@ bool PlacedFiles::add(const QString& path, const QString& project, Next next)
     return false;
 }
 
-PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const QString& project) const
+InstalledFiles::Files::const_iterator InstalledFiles::find(const QString& path, const QString& project) const
 {
-    for (const QString& place : {path, switchedName(path)}) {
+    for (const QString& place : {path, toggledName(path)}) {
         if (const auto file = m_files.find(place); file != m_files.end())
             return file;
     }
@@ -58,7 +58,7 @@ PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const 
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
         if (file->project != project || file->next == Next::Unchanged)
             continue;
-        if (const qsizetype length = commonStart(nameOf(path), nameOf(file.key())); length > longest) {
+        if (const qsizetype length = commonPrefixLength(fileNameOf(path), fileNameOf(file.key())); length > longest) {
             longest = length;
             found = file;
         }
@@ -66,41 +66,40 @@ PlacedFiles::Files::const_iterator PlacedFiles::find(const QString& path, const 
     return found;
 }
 
-QString PlacedFiles::placeFor(const QString& path, const QString& project) const
+QString InstalledFiles::installPathFor(const QString& path, const QString& project) const
 {
     const auto file = find(path, project);
-    const bool isOther =
-        file != m_files.end() && file->isSwitched && isDisabledName(file.key()) != isDisabledName(path);
-    return isOther ? switchedName(path) : path;
+    const bool isOther = file != m_files.end() && file->isToggled && isDisabledName(file.key()) != isDisabledName(path);
+    return isOther ? toggledName(path) : path;
 }
 
-bool PlacedFiles::isEnabled(const QString& path, const QString& project) const
+bool InstalledFiles::isEnabled(const QString& path, const QString& project) const
 {
     const auto file = find(path, project);
     return file != m_files.end() && !isDisabledName(file.key());
 }
 
-void PlacedFiles::settleOverrides(const QDir& staged) const
+void InstalledFiles::adjustStagedOverrides(const QDir& staged) const
 {
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
-        const QString twin = switchedName(file.key());
+        const QString twin = toggledName(file.key());
         if (file->next == Next::Unchanged) {
             QFile::remove(staged.filePath(file.key()));
             QFile::remove(staged.filePath(twin));
-        } else if (file->isSwitched && isFileIn(staged, twin)) {
+        } else if (file->isToggled && fileExists(staged, twin)) {
             QFile::rename(staged.filePath(twin), staged.filePath(file.key()));
         }
     }
 }
 
-QStringList PlacedFiles::gone(const QDir& staged) const
+QStringList InstalledFiles::obsoleteFiles(const QDir& staged) const
 {
-    QStringList gone;
+    QStringList obsolete;
     for (auto file = m_files.begin(); file != m_files.end(); ++file) {
         // A world that the next version has, too, is kept or replaced as a whole.
         const bool isInWorld = file.key().startsWith("saves/") && staged.exists(file.key().section('/', 0, 1));
-        if (file->next != Next::Unchanged && !isInWorld && !isFileIn(staged, file.key()))
-            gone += file.key();
+        if (file->next != Next::Unchanged && !isInWorld && !fileExists(staged, file.key()))
+            obsolete += file.key();
     }
-    return gone;
+    return obsolete;
 }

@@ -5,17 +5,17 @@
 
 #include <chrono>
 
-class SeenByPlayer;
+class VisibilityWatcher;
 
 /// A repeating timer that pauses while the player cannot see the widget. A timeout that was due meanwhile is emitted
 /// once, as soon as the widget is visible again.
-class SeenTimer : public QObject
+class VisibilityTimer : public QObject
 {
     Q_OBJECT
 
 public:
     /// `widget` becomes the parent.
-    SeenTimer(QWidget* widget, std::chrono::milliseconds interval);
+    VisibilityTimer(QWidget* widget, std::chrono::milliseconds interval);
 
     void start();
     void stop();
@@ -24,9 +24,9 @@ signals:
     void timeout();
 
 private:
-    void look();
+    void emitIfVisible();
 
-    SeenByPlayer* const m_seen;
+    VisibilityWatcher* const m_watcher;
     QTimer m_timer{this}; ///< stays stopped after a timeout while the widget cannot be seen
     bool m_isStarted = false;
 };

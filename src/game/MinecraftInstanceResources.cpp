@@ -7,7 +7,7 @@
 #include "resources/WorldList.h"
 
 template <typename List>
-List* MinecraftInstance::listOf(std::unique_ptr<List>& list, const QString& folder, bool createFolder)
+List* MinecraftInstance::getOrCreateList(std::unique_ptr<List>& list, const QString& folder, bool createFolder)
 {
     if (!list) {
         const bool isIndexed = !m_globalSettings || !m_globalSettings->get("ModMetadataDisabled").toBool();
@@ -18,37 +18,37 @@ List* MinecraftInstance::listOf(std::unique_ptr<List>& list, const QString& fold
 
 ModFolderModel* MinecraftInstance::loaderModList()
 {
-    return listOf(m_loaderMods, modsRoot());
+    return getOrCreateList(m_loaderMods, modsRoot());
 }
 
 ModFolderModel* MinecraftInstance::coreModList()
 {
-    return listOf(m_coreMods, coreModsDir());
+    return getOrCreateList(m_coreMods, coreModsDir());
 }
 
 ModFolderModel* MinecraftInstance::nilModList()
 {
-    return listOf(m_nilMods, nilModsDir(), false);
+    return getOrCreateList(m_nilMods, nilModsDir(), false);
 }
 
 ResourcePackFolderModel* MinecraftInstance::resourcePackList()
 {
-    return listOf(m_resourcePacks, resourcePacksDir());
+    return getOrCreateList(m_resourcePacks, resourcePacksDir());
 }
 
 TexturePackFolderModel* MinecraftInstance::texturePackList()
 {
-    return listOf(m_texturePacks, texturePacksDir());
+    return getOrCreateList(m_texturePacks, texturePacksDir());
 }
 
 ShaderPackFolderModel* MinecraftInstance::shaderPackList()
 {
-    return listOf(m_shaderPacks, shaderPacksDir());
+    return getOrCreateList(m_shaderPacks, shaderPacksDir());
 }
 
 DataPackFolderModel* MinecraftInstance::dataPackList()
 {
-    return settings()->get("GlobalDataPacksEnabled").toBool() ? listOf(m_dataPacks, dataPacksDir()) : nullptr;
+    return settings()->get("GlobalDataPacksEnabled").toBool() ? getOrCreateList(m_dataPacks, dataPacksDir()) : nullptr;
 }
 
 /// Called when the folder of the data packs has changed. Deletes the list later, as a page may still show it.

@@ -16,40 +16,41 @@ namespace {
 /// Copies a folder. Leaves nothing behind on errors.
 bool copyFolder(const QString& source, const QString& target, const IsAborted& isAborted)
 {
-    const QString hidden = FS::PathCombine(QFileInfo(target).path(), FS::nameForCopy());
-    if (FS::copy(source, hidden).setAbort(isAborted)() && QFile::rename(hidden, target))
+    const QString temporaryPath = FS::PathCombine(QFileInfo(target).path(), FS::temporaryCopyName());
+    if (FS::copy(source, temporaryPath).setAbort(isAborted)() && QFile::rename(temporaryPath, target))
         return true;
-    FS::deletePath(hidden);
+    FS::deletePath(temporaryPath);
     return false;
 }
 
 /// Copies a file over one of the same name. Deletes a disabled file of that name if it is the same resource, and the
 /// metadata if it belongs to neither file. Deleted files go to the trash, unless the new one has the same content.
-std::error_code copyOver(const QString& source, const QString& target, const ResourceRecords& records,
-                         const IsAborted& isAborted)
+std::error_code copyReplacingExisting(const QString& source, const QString& target, const ResourceRecords& records,
+                                      const IsAborted& isAborted)
 {
-    const PSaveFile announcement(target); // otherwise a folder scan would give the disabled file another name
-    const QString hidden = FS::PathCombine(QFileInfo(target).path(), FS::nameForCopy());
-    std::error_code error = FS::copyFile(source, hidden, {.isAborted = isAborted});
+    const PSaveFile placeholder(target); // otherwise a folder scan would give the disabled file another name
+    const QString temporaryPath = FS::PathCombine(QFileInfo(target).path(), FS::temporaryCopyName());
+    std::error_code error = FS::copyFile(source, temporaryPath, {.isAborted = isAborted});
     if (error)
         return error;
     QString trashed;
-    if (QFileInfo(target).isFile() && !FS::haveSameContent(target, hidden))
+    if (QFileInfo(target).isFile() && !FS::haveSameContent(target, temporaryPath))
         FS::trash(target, &trashed);
-    std::filesystem::rename(FS::nativePath(hidden), FS::nativePath(target), error);
+    std::filesystem::rename(FS::toFilesystemPath(temporaryPath), FS::toFilesystemPath(target), error);
     if (error) {
-        FS::deletePath(hidden);
+        FS::deletePath(temporaryPath);
         if (!trashed.isEmpty())
             FS::restoreFromTrash(trashed, target);
         return error;
     }
-    const QString twin = switchedName(target);
-    if (!isDisabledName(target) && QFileInfo(twin).isFile() && isSameResource(twin, target) &&
+    const QString twin = toggledName(target);
+    if (!isDisabledName(target) && QFileInfo(twin).isFile() && hasSameContentOrMods(twin, target) &&
         (FS::haveSameContent(target, twin) || !FS::trash(twin)))
         FS::deletePath(twin);
     const QString name = QFileInfo(target).fileName();
     const ResourceRecords::Record record = records.find(name);
-    if (record.isValid() && !ResourceRecords::isAbout(record, target) && !ResourceRecords::isAbout(record, twin))
+    if (record.isValid() && !ResourceRecords::hasRecordedHash(record, target) &&
+        !ResourceRecords::hasRecordedHash(record, twin))
         records.remove(name);
     return {};
 }
@@ -104,7 +105,7 @@ bool ResourceFolderModel::copyIntoFolder(const QString& path, const QString& fol
                        << "has (potentially partially) failed.";
             return false;
         }
-    } else if (const auto error = copyOver(source.filePath(), target.filePath(), records, isAborted)) {
+    } else if (const auto error = copyReplacingExisting(source.filePath(), target.filePath(), records, isAborted)) {
         qCritical() << "Copy from" << source.filePath() << "to" << target.filePath()
                     << "has failed:" << error.message().c_str();
         return false;
@@ -117,7 +118,7 @@ bool ResourceFolderModel::deleteResources(const QModelIndexList& indexes)
     bool areDeleted = true;
     for (Resource* resource : selectedResources(indexes))
         areDeleted = resource->destroy(indexDir()) && areDeleted;
-    updateAnew();
+    restartUpdate();
     return areDeleted;
 }
 
@@ -125,27 +126,27 @@ void ResourceFolderModel::deleteMetadata(const QModelIndexList& indexes)
 {
     for (Resource* resource : selectedResources(indexes)) {
         resource->destroyMetadata(indexDir());
-        showMetadata(*resource);
+        onMetadataChanged(*resource);
     }
-    updateAnew();
+    restartUpdate();
 }
 
-void ResourceFolderModel::showMetadata(Resource& resource)
+void ResourceFolderModel::onMetadataChanged(Resource& resource)
 {
     resource.updateIssues(m_instance);
     if (const QModelIndex index = indexOf(resource.internalId()); index.isValid())
-        announceRow(index.row());
+        emitRowChanged(index.row());
     if (m_updateTask) // the running scan may have read the old metadata
-        updateAnew();
+        restartUpdate();
 }
 
 bool ResourceFolderModel::setResourceEnabled(const QModelIndexList& indexes, EnableAction action)
 {
     const QStringList ids = idsOf(indexes);
-    return ids.isEmpty() || (mayToggle() && enableResources(ids, action));
+    return ids.isEmpty() || (confirmToggle() && enableResources(ids, action));
 }
 
-bool ResourceFolderModel::mayToggle()
+bool ResourceFolderModel::confirmToggle()
 {
     if (!m_instance || !m_instance->isRunning())
         return true;
@@ -165,8 +166,9 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         if (!resource.enable(action)) {
             areAllDone = false;
             const QString path = resource.fileInfo().absoluteFilePath();
-            const bool wasSo = action != EnableAction::TOGGLE && resource.enabled() == (action == EnableAction::ENABLE);
-            if (!wasSo && QFileInfo::exists(path))
+            const bool wasAlreadySet =
+                action != EnableAction::TOGGLE && resource.enabled() == (action == EnableAction::ENABLE);
+            if (!wasAlreadySet && QFileInfo::exists(path))
                 failed.append(path);
             continue;
         }
@@ -179,10 +181,10 @@ bool ResourceFolderModel::enableResources(const QStringList& ids, EnableAction a
         }
         // A scan of the folder or a task that reads the file may have seen the old name.
         if (m_updateTask)
-            m_isOutdated = m_isUpdateDue = true;
+            m_isScanOutdated = m_isUpdateDue = true;
         stopReading(resource);
-        readDetails(resource);
-        announceRow(index.row());
+        startReadingDetails(resource);
+        emitRowChanged(index.row());
     }
     if (!failed.isEmpty())
         emit toggleFailed(failed);

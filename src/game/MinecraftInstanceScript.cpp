@@ -64,7 +64,7 @@ QString windowParams(SettingsObject* settings, bool isLegacy)
     return QString("%1x%2").arg(size.width()).arg(size.height());
 }
 
-QStringList joinArguments(const LaunchProfile& profile, const MinecraftTarget& target)
+QStringList serverOrWorldArguments(const LaunchProfile& profile, const MinecraftTarget& target)
 {
     const QString port = QString::number(target.port);
     if (!target.address.isEmpty()) {
@@ -88,7 +88,7 @@ QStringList MinecraftInstance::processMinecraftArgs(const AuthSession* session,
     for (const QString& tweaker : profile->getTweakers())
         arguments << "--tweakClass" << tweaker;
     if (targetToJoin)
-        arguments << joinArguments(*profile, *targetToJoin);
+        arguments << serverOrWorldArguments(*profile, *targetToJoin);
 
     auto variables = makeProfileVarMapping(*profile);
     if (session) {
@@ -121,7 +121,7 @@ QString MinecraftInstance::createLaunchScript(const AuthSession* session, const 
     } else if (targetToJoin) {
         script.addUnlessEmpty("worldName", targetToJoin->world);
     }
-    // Without the join target, which the script has above: the Java program translates it for each version of the game.
+    // Without the join target, which was added above: the Java program translates it for each version of the game.
     for (const QString& argument : processMinecraftArgs(session, nullptr))
         script.add("param", argument);
 

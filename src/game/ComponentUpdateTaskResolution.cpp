@@ -18,7 +18,7 @@ struct ComposedRequirement
 using Requirements = QMap<QString, ComposedRequirement>; // by uid
 
 /// Adds a requirement. Returns false when both need different exact versions.
-bool compose(ComposedRequirement& held, const Meta::Require& added)
+bool mergeRequirement(ComposedRequirement& held, const Meta::Require& added)
 {
     if (!held.equals.isEmpty() && !added.equals.isEmpty() && held.equals != added.equals) {
         qCCritical(instanceResolveC) << "Conflicting requirements:" << added.uid << "versions:" << added.equals << ";"
@@ -35,18 +35,18 @@ bool compose(ComposedRequirement& held, const Meta::Require& added)
 /// Collects the requirements of all components. Returns false when they conflict.
 bool gatherRequirements(const QList<ComponentPtr>& components, Requirements& all)
 {
-    bool fitTogether = true;
+    bool areCompatible = true;
     for (int row = 0; row < components.size(); ++row) {
         for (const Meta::Require& requirement : components[row]->data().cachedRequires) {
             if (requirement.uid.isEmpty()) // no component has an empty uid
                 continue;
             if (const auto held = all.find(requirement.uid); held != all.end())
-                fitTogether &= compose(*held, requirement);
+                areCompatible &= mergeRequirement(*held, requirement);
             else
                 all.insert(requirement.uid, {requirement.equals, requirement.suggests, row});
         }
     }
-    return fitTogether;
+    return areCompatible;
 }
 
 /// Removes dependencies that nothing needs any more. Returns whether there were any, as their own requirements go too.
@@ -89,14 +89,14 @@ Decision decide(const PackProfile& profile, const QString& uid, const ComposedRe
                        QString("Is missing and should be added at %1").arg(requirement.firstDependeeRow));
     if (equals.isEmpty() || component->getVersion() == equals)
         return decided(Decision::Met, "Is met.");
-    // If `equals` is the chosen version already, its version file names another one, and the choice cannot help.
+    // If `equals` is already chosen, its version file contains another version, so choosing it again does not help.
     if (component->isCustom() || !component->data().dependencyOnly || component->data().version == equals)
         return decided(Decision::Conflict, "already has different version that cannot be changed.");
     return decided(Decision::ChangeVersion, "already has different version that can be changed.");
 }
 
 /// The version to install for a requirement that names none.
-QString defaultVersion(const PackProfile& profile, const QString& uid)
+QString fallbackVersion(const PackProfile& profile, const QString& uid)
 {
     if (uid == "org.lwjgl")
         return "2.9.1";
@@ -117,12 +117,12 @@ void addDependency(PackProfile& profile, const QString& uid, const ComposedRequi
         data.version = requirement.equals;
     } else {
         qCDebug(instanceResolveC) << "Adding" << uid << "at position" << row;
-        data.version = requirement.suggests.isEmpty() ? defaultVersion(profile, uid) : requirement.suggests;
+        data.version = requirement.suggests.isEmpty() ? fallbackVersion(profile, uid) : requirement.suggests;
     }
     profile.insertComponent(row, makeShared<Component>(&profile, uid, data));
 }
 
-void reportRequirement(Component& component, const Meta::Require& requirement, const Component* dependency)
+void addRequirementProblems(Component& component, const Meta::Require& requirement, const Component* dependency)
 {
     const auto& [uid, equals, suggests] = requirement;
     if (!dependency) {
@@ -177,7 +177,7 @@ bool ComponentUpdateTask::resolveDependencies()
     }
     if (m_mode == Mode::CheckOnly || m_netMode == Net::Mode::Offline)
         return failToResolve(tr("Instance has unresolved dependencies while loading/checking for launch."));
-    if (wasLikeThisBefore())
+    if (detectRepeatedState())
         return failToResolve(tr("Instance has conflicting dependencies."));
 
     for (const QString& uid : toAdd)
@@ -197,7 +197,7 @@ bool ComponentUpdateTask::failToResolve(const QString& reason)
     QStringList missing;
     for (const ComponentPtr& component : m_profile->components()) {
         if (component->hasUpdateAction())
-            missing.append(describeMissing(*component));
+            missing.append(describeMissingMetadata(*component));
     }
     if (missing.isEmpty())
         emitFailed(reason);
@@ -207,24 +207,24 @@ bool ComponentUpdateTask::failToResolve(const QString& reason)
 }
 
 /// Detects an endless loop, in which each change of a version requires another change.
-bool ComponentUpdateTask::wasLikeThisBefore()
+bool ComponentUpdateTask::detectRepeatedState()
 {
     QStringList list;
     for (const ComponentPtr& component : m_profile->components())
         list << component->getID() << component->getVersion();
-    const bool wasLikeThis = m_pastLists.contains(list);
-    m_pastLists.insert(list);
-    return wasLikeThis;
+    const bool isRepeated = m_seenStates.contains(list);
+    m_seenStates.insert(list);
+    return isRepeated;
 }
 
 void ComponentUpdateTask::finalizeComponents()
 {
     for (const ComponentPtr& component : m_profile->components()) {
         if (component->hasUpdateAction())
-            component->addComponentProblem(ProblemSeverity::Error, describeMissing(*component));
+            component->addComponentProblem(ProblemSeverity::Error, describeMissingMetadata(*component));
         for (const Meta::Require& requirement : component->data().cachedRequires) {
             if (!requirement.uid.isEmpty())
-                reportRequirement(*component, requirement, m_profile->getComponent(requirement.uid).get());
+                addRequirementProblems(*component, requirement, m_profile->getComponent(requirement.uid).get());
         }
         for (const QString& uid : component->knownConflictingComponents()) {
             const ComponentPtr other = m_profile->getComponent(uid);
