@@ -7,7 +7,7 @@
 
 class QMovie;
 
-/// Reads untrusted pictures: downloads, or parts of packs, archives and themes. They cannot include other files of this
+/// Reads untrusted pictures, such as downloads or parts of packs and archives. They cannot include other files of this
 /// machine, nor fill its memory.
 ///
 /// Large pictures may take long. All functions may be called on any thread.

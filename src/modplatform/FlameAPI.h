@@ -25,7 +25,7 @@ public:
     Net::JsonRequest::Ptr getProjects(const QStringList& ids) const override;
 
     std::optional<QString> getSearchURL(const SearchArgs& args) const override;
-    bool supportsLoaderFilter() const override { return false; }
+    bool filtersVersionsByLoader() const override { return false; }
     QString getInfoURL(const QString& id) const override;
     QString getExtraDataURL(const QString& id) const override;
     QString getVersionsURL(const VersionSearchArgs& args) const override;

@@ -146,7 +146,7 @@ JsonRequest::Ptr ResourceAPI::getExtraData(const ProjectInfoArgs& args,
 JsonRequest::Ptr ResourceAPI::getVersions(const VersionSearchArgs& args) const
 {
     VersionSearchArgs requestArgs = args;
-    if (!supportsLoaderFilter())
+    if (!filtersVersionsByLoader())
         requestArgs.loaders.reset();
     return getList(args.pack->name + "::Versions", getVersionsURL(requestArgs));
 }
@@ -199,7 +199,7 @@ JsonRequest::Ptr ResourceAPI::getDependencyVersion(const DependencySearchArgs& a
         return chooseVersion(versions, criteria).value_or(IndexedVersion());
     };
     DependencySearchArgs requestArgs = args;
-    if (!supportsLoaderFilter())
+    if (!filtersVersionsByLoader())
         requestArgs.loaders.clear();
     const QString name = args.dependency.projectId.toString() + "::Dependency";
     return withHandlers(getList(name, getDependencyURL(requestArgs)), callback, read);

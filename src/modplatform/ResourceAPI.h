@@ -98,7 +98,7 @@ public:
                                        const Callback<ModPlatform::IndexedPack::Ptr>& callback) const;
     /// The answer also contains versions that cannot be downloaded.
     Net::JsonRequest::Ptr getVersions(const VersionSearchArgs& args) const;
-    /// Passes on the versions that can be downloaded, the newest first. If `supportsLoaderFilter()` is false,
+    /// Passes on the versions that can be downloaded, the newest first. If `filtersVersionsByLoader()` is false,
     /// versions for other loaders are included. Does not change the pack.
     Net::JsonRequest::Ptr getProjectVersions(const VersionSearchArgs& args,
                                              const Callback<QList<ModPlatform::IndexedVersion>>& callback) const;
@@ -111,7 +111,7 @@ public:
     // throw a `Json::JsonException`.
     virtual std::optional<QString> getSearchURL(const SearchArgs& args) const = 0;
     /// Whether versions can be requested by loader. If some versions do not name theirs, the answer would lack them.
-    virtual bool supportsLoaderFilter() const = 0;
+    virtual bool filtersVersionsByLoader() const = 0;
     virtual QString getInfoURL(const QString& id) const = 0;
     virtual QString getExtraDataURL(const QString& id) const = 0;
     virtual QString getVersionsURL(const VersionSearchArgs& args) const = 0;

@@ -165,9 +165,9 @@ void createShortcut(InstanceBrowser& browser)
 }
 
 /// Returns the id of the page that the instance's window shows. Null when the window is closed.
-QString shownPageId(const QString& id)
+QString shownPageId(const QString& instanceId)
 {
-    const InstanceWindow* const window = InstanceWindow::find(id);
+    const InstanceWindow* const window = InstanceWindow::find(instanceId);
     return window && window->selectedPage() ? window->selectedPage()->id() : QString();
 }
 
