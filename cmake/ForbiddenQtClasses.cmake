@@ -9,6 +9,7 @@ set(classes
     "QFileDialog|ui/common/FileDialogs"
     "QInputDialog|ui/common/InputDialogs"
     "QMessageBox|ui/common/CustomMessageBox"
+    "QNetworkAccessManager|net/NetworkManager"
     "QSettings|core/INIFile"
     "QTextBrowser|ui/common/TextBrowser"
     "QTextEdit|ui/common/TextBrowser"

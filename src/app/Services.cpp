@@ -27,6 +27,7 @@
 #include "modpacks/TechnicPackTask.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
+#include "net/NetworkManager.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/instance/InstanceWindow.h"
@@ -35,7 +36,6 @@
 #include "ui/settings/SettingsPages.h"
 
 #include <QDir>
-#include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QTimer>
 
@@ -109,7 +109,7 @@ void Services::createSettings()
 
 void Services::startNetwork()
 {
-    m_network = std::make_unique<QNetworkAccessManager>();
+    m_network = std::make_unique<NetworkManager>();
     applyProxySettings();
     NetJob::s_openRetryWindow = &NetworkJobFailedDialog::openFor;
     qInfo() << "<> Network done.";

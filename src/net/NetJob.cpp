@@ -3,9 +3,8 @@
 
 #include "core/AppServices.h"
 #include "core/SettingsObject.h"
+#include "net/NetworkManager.h"
 #include "net/Sinks.h"
-
-#include <QNetworkAccessManager>
 
 #include <map>
 
@@ -63,7 +62,7 @@ void NetJob::increaseConcurrency()
     constexpr int factor = 4;
     m_width *= factor;
     while (m_networks.size() < factor)
-        m_networks.append(new QNetworkAccessManager(this));
+        m_networks.append(new NetworkManager(this));
 }
 
 bool NetJob::canAbort() const

@@ -233,9 +233,6 @@ void NetRequest::send(QNetworkRequest& request)
     // Handle redirects here: Qt would send credentials to any host, and sends many redirected requests twice.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     request.setTransferTimeout(requestTimeout() * 1000);
-    // Servers close an HTTP/2 connection after some hundred requests. Qt then forgets the requests that wait for it,
-    // which time out.
-    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
 
     m_attemptStart = std::chrono::steady_clock::now();
     QNetworkReply* reply = m_seeOther ? m_network->get(request) : getReply(request);

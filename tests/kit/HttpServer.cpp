@@ -54,6 +54,7 @@ std::optional<HttpRequest> takeRequest(QTcpSocket& socket)
     if (received.size() < bodyStart + bodySize)
         return {};
     request.body = received.mid(bodyStart, bodySize);
+    request.clientPort = socket.peerPort();
     socket.skip(bodyStart + bodySize);
     return request;
 }

@@ -18,6 +18,7 @@ struct HttpRequest
     QByteArray target; ///< path and query as sent
     QByteArray body;
     QHash<QByteArray, QByteArray> headers; ///< names in lower case
+    quint16 clientPort = 0;                ///< differs for each connection
 
     QByteArray header(const QByteArray& name) const { return headers.value(name.toLower()); }
     /// The contents of the parts of a multipart form, without their headers.

@@ -8,10 +8,10 @@ QNetworkReply* TestNetwork::createRequest(Operation operation, const QNetworkReq
 {
     const QUrl url = request.url();
     if (!m_internet || url.host() == "127.0.0.1" || url.host() == "localhost" || !url.scheme().startsWith("http"))
-        return QNetworkAccessManager::createRequest(operation, request, body);
+        return NetworkManager::createRequest(operation, request, body);
     QNetworkRequest rerouted = request;
     rerouted.setUrl(m_internet->url(url.toEncoded(QUrl::RemoveScheme | QUrl::RemoveAuthority)));
-    return QNetworkAccessManager::createRequest(operation, rerouted, body);
+    return NetworkManager::createRequest(operation, rerouted, body);
 }
 
 TestServices::TestServices()

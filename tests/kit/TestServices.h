@@ -4,15 +4,15 @@
 #include "core/AppServices.h"
 #include "core/INISettingsObject.h"
 #include "launch/LaunchRequest.h"
+#include "net/NetworkManager.h"
 #include "ui/common/LauncherWindows.h"
 
-#include <QNetworkAccessManager>
 #include <QTemporaryDir>
 
 class HttpServer;
 
 /// Once `m_internet` is set, requests for other machines go to that server, with the same paths.
-class TestNetwork : public QNetworkAccessManager
+class TestNetwork : public NetworkManager
 {
 public:
     const HttpServer* m_internet = nullptr;

@@ -86,7 +86,6 @@ private slots:
         QCOMPARE(m_runner.run(request), succeeded);
         QVERIFY(server.lastRequest("/a").header("User-Agent").startsWith("TarnwickLauncher/"));
         QCOMPARE(m_runner.m_sent.last().transferTimeout(), 60'000);
-        QCOMPARE(m_runner.m_sent.last().attribute(QNetworkRequest::Http2AllowedAttribute), false);
         QCOMPARE(request.replyStatusCode(), 200);
         QCOMPARE(*request.sink().output(), "text");
 
