@@ -234,9 +234,7 @@ QNetworkReply* TarnwickFeed::requestPublicPage() const
     request.setRawHeader("Accept", isNewsFeed() ? "text/html" : "application/json");
     request.setTransferTimeout(20000);
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    QNetworkReply* reply = AppServices::instance()->network()->get(request);
-    TarnwickSite::limitReplySize(reply);
-    return reply;
+    return TarnwickSite::get(AppServices::instance()->network(), request);
 }
 
 void TarnwickFeed::readAnswer(QNetworkReply* reply)

@@ -85,8 +85,7 @@ void TarnwickFeed::fetchPlayerFace(QNetworkAccessManager* network, const QString
     request.setTransferTimeout(10000);
     request.setRawHeader("Accept", "image/png,image/webp,image/*");
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    QNetworkReply* reply = network->get(request);
-    TarnwickSite::limitReplySize(reply, maxFaceSize);
+    QNetworkReply* reply = TarnwickSite::get(network, request, maxFaceSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, context,
             [reply, done = std::move(done)] { done(decodePlayerFace(readPictureBytes(reply))); });
@@ -127,8 +126,6 @@ void TarnwickFeed::loadPhoto(const QString& id, TarnwickPostPhoto* photo)
         return;
     photo->setProperty("requested", true);
     photo->setText(text("Chargement de l’image…", "Loading image…"));
-    reply->setReadBufferSize(64 * 1024);
-    TarnwickSite::limitReplySize(reply, maxPhotoSize);
     connect(reply, &QNetworkReply::finished, reply, &QObject::deleteLater);
     connect(reply, &QNetworkReply::finished, photo, [this, reply, photo, generation = m_generation] {
         if (generation != m_generation)

@@ -138,10 +138,8 @@ QNetworkReply* TarnwickPack::requestManifest(QObject* parent)
     request.setRawHeader("Cache-Control", "no-cache");
     request.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
-    QNetworkReply* const reply = AppServices::instance()->network()->get(request);
+    QNetworkReply* const reply = TarnwickSite::get(AppServices::instance()->network(), request, maxManifestSize);
     reply->setParent(parent);
-    reply->setReadBufferSize(maxManifestSize + 1);
-    TarnwickSite::limitReplySize(reply, maxManifestSize);
     return reply;
 }
 

@@ -107,7 +107,9 @@ QNetworkReply* TarnwickSession::request(const QString& path, const QJsonObject& 
     request.setTransferTimeout(20000);
     if (linked() && path != "device" && path != "token")
         request.setRawHeader("Authorization", "Bearer " + m_accessToken.toLatin1());
-    QNetworkReply* reply = post ? m_network->post(request, Json::toText(body)) : m_network->get(request);
+    if (!post)
+        return TarnwickSite::get(m_network, request);
+    QNetworkReply* reply = m_network->post(request, Json::toText(body));
     TarnwickSite::limitReplySize(reply);
     return reply;
 }
