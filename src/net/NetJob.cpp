@@ -122,15 +122,37 @@ bool NetJob::hasFailed(bool (*isMeant)(const Net::NetRequest&)) const
 
 void NetJob::executeTask()
 {
+    m_unansweredCount = 0;
     // Repeat requests that were aborted in an earlier run, or had not started yet.
     requeueFailed([](const Net::NetRequest& request) { return request.wasAborted() || !request.isFinished(); });
     ConcurrentTask::executeTask();
+}
+
+void NetJob::subTaskFinished(Task::Ptr task, TaskStepState state)
+{
+    const Net::NetRequest& request = *requestOf(task);
+    if (request.replyStatusCode() > 0)
+        m_unansweredCount = 0;
+    else if (request.hasTimedOut() || (m_unansweredCount > 0 && state == TaskStepState::Failed))
+        ++m_unansweredCount;
+    ConcurrentTask::subTaskFinished(std::move(task), state);
+}
+
+/// Whether the row is so long that some of its requests had new connections.
+bool NetJob::isNetworkSilent() const
+{
+    return m_unansweredCount > std::max(m_width, defaultWidth);
 }
 
 void NetJob::executeNextSubTask()
 {
     if (m_heldBackReason) // nothing starts until the player has answered
         return;
+    if (isRunning() && isNetworkSilent()) {
+        if (m_running.isEmpty())
+            emitFailed(requestOf(*m_failed.cbegin())->describeFailure());
+        return;
+    }
     const auto isWanted = m_tryCount == 0 ? isRetryable : isRetryableAtOnce; // 0: the player asked for it
     if (isRunning() && m_queue.isEmpty() && m_running.isEmpty() && hasFailed(isWanted) && m_tryCount < m_maxTries) {
         ++m_tryCount;
@@ -214,7 +236,10 @@ void NetJob::answerRetry(bool retry)
     const QString reason = *std::exchange(m_heldBackReason, std::nullopt);
     if (retry) {
         m_tryCount = 0;
-        executeNextSubTask();
+        m_unansweredCount = 0;
+        // One start for the failed requests, which are repeated one after the other, or as many as at the beginning.
+        for (auto starts = std::clamp<qsizetype>(m_queue.size(), 1, m_width); starts > 0; --starts)
+            scheduleNextSubTask();
     } else {
         ConcurrentTask::emitFailed(reason);
     }

@@ -10,6 +10,8 @@
 /// Runs HTTP requests, a few at a time. When all have ended, repeats the failed ones: twice automatically, then as
 /// often as the player wants and the settings allow, but never after an HTTP 404. A rate-limited request waits and
 /// retries by itself if it has `AutoRetry`; the job only repeats it when the player wants that.
+///
+/// When nothing answers any more, fails without starting the other requests.
 class NetJob : public ConcurrentTask
 {
     Q_OBJECT
@@ -65,6 +67,7 @@ protected slots:
     void emitFailed(QString reason) override;
     void executeTask() override;
     void executeNextSubTask() override;
+    void subTaskFinished(Task::Ptr task, TaskStepState state) override;
 
 protected:
     void updateState() override;
@@ -72,6 +75,7 @@ protected:
 private:
     using ConcurrentTask::addTask; // private, as a job only runs requests
 
+    bool isNetworkSilent() const;
     QStringList getDamagedFiles() const;
     bool mayAskRetry() const;
     bool hasFailed(bool (*isMeant)(const Net::NetRequest&)) const;
@@ -85,6 +89,7 @@ private:
     int m_maxTries = 3;
     bool m_askRetry = true;
     int m_manualTryCount = 0;
+    int m_unansweredCount = 0; ///< requests without an answer, in a row that began with a time-out
 
     std::optional<QString> m_heldBackReason; ///< the error message, while the player is being asked
     QPointer<QObject> m_retryWindow;

@@ -118,6 +118,11 @@ int NetRequest::replyStatusCode() const
     return m_reply ? m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : m_outcome.statusCode;
 }
 
+bool NetRequest::hasTimedOut() const
+{
+    return error() == QNetworkReply::OperationCanceledError || error() == QNetworkReply::TimeoutError;
+}
+
 bool NetRequest::isRateLimited() const
 {
     if (!m_reply)
@@ -141,7 +146,7 @@ QString NetRequest::describeFailure() const
         return tr("%1 leads on to an address that cannot be used.").arg(host);
     if (status > 0)
         return tr("%1 broke off its answer.").arg(host);
-    if (error() == QNetworkReply::OperationCanceledError || error() == QNetworkReply::TimeoutError)
+    if (hasTimedOut())
         return tr("%1 did not answer in time.").arg(host);
     return tr("There is no connection to %1 (%2).").arg(host, errorString());
 }

@@ -64,6 +64,8 @@ public:
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.
     int replyStatusCode() const;
+    /// Whether no data has arrived for too long. Also true after an abort.
+    bool hasTimedOut() const;
     /// Whether the server has asked for a pause, with an HTTP 429 or with the "Retry-After" of a 503.
     bool isRateLimited() const;
     /// The error message for the player. Contains only the host, while that of Qt has the whole URL.

@@ -39,7 +39,7 @@ protected slots:
 
     void subTaskSucceeded(Task::Ptr task) { subTaskFinished(std::move(task), TaskStepState::Succeeded); }
     virtual void subTaskFailed(Task::Ptr task, const QString& msg);
-    void subTaskFinished(Task::Ptr task, TaskStepState state);
+    virtual void subTaskFinished(Task::Ptr task, TaskStepState state);
     void subTaskStatus(Task::Ptr task, const QString& msg);
     void subTaskDetails(Task::Ptr task, const QString& msg);
     void subTaskProgress(Task::Ptr task, qint64 current, qint64 total);

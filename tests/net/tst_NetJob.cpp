@@ -314,6 +314,25 @@ private slots:
         QTRY_VERIFY(!window);
     }
 
+    void asksWhenNothingAnswersAnyMore()
+    {
+        m_server->answers("/a", QList<Answer>(5, Answer("x")) + QList{Answer::never()});
+        const auto job = makeJob(QList<QUrl>(100, m_server->url("/a")), 3);
+        job->start();
+        while (m_offers.isEmpty()) {
+            const int ended = m_server->hits("/a") - 3;
+            for (QNetworkReply* reply : m_app.m_network.findChildren<QNetworkReply*>())
+                reply->abort(); // the time-out does just this
+            QVERIFY(QTest::qWaitFor([&] { return m_server->hits("/a") > ended + 3 || !m_offers.isEmpty(); }));
+        }
+        QVERIFY2(m_server->hits("/a") < 20, qPrintable(QString::number(m_server->hits("/a"))));
+        QCOMPARE(job->size(), 100);
+
+        m_server->on("/a", Answer("x"));
+        job->answerRetry(true);
+        QCOMPARE(run(*job), "succeeded");
+    }
+
     void doesNotAskWithoutNetwork()
     {
         const auto job = makeJob({QUrl("http:///")}); // an invalid host, which needs no network
