@@ -183,7 +183,9 @@ void MSAStep::onGranted()
 /// Called after Qt has read the reply. If there was a token, the step has already finished.
 void MSAStep::onRequestFailed()
 {
-    const auto error = m_request->error();
+    // Usually leads to the login page of a public network. Not followed, as the request contains tokens.
+    const bool isRedirected = m_request->attribute(QNetworkRequest::RedirectionTargetAttribute).isValid();
+    const auto error = isRedirected ? QNetworkReply::UnknownNetworkError : m_request->error();
     const bool isRefused = Net::isApplicationError(error) && !Net::isServerError(error);
     if (isRefused) {
         const auto answer = QJsonDocument::fromJson(m_request->readAll()).object();
@@ -195,7 +197,7 @@ void MSAStep::onRequestFailed()
 
     const auto message = m_silent ? tr("Failed to refresh token.") : tr("Microsoft user authentication failed.");
     qWarning() << message;
-    if (!m_silent) {
+    if (!m_silent && !isRedirected) {
         finish(AccountTaskState::SessionExpired, message);
     } else if (isRefused || error == QNetworkReply::NoError) {
         finish(AccountTaskState::SoftFailure, message);

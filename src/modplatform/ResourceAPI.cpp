@@ -90,6 +90,7 @@ JsonRequest::Ptr ResourceAPI::prepared(const JsonRequest::Ptr& request)
 {
     request->addHeaders(std::make_unique<Net::ApiHeaderProxy>());
     request->setAskRetry(true);
+    request->markBodyAsPublic(); // at most the ids of files and projects
     return request;
 }
 

@@ -37,6 +37,8 @@ public:
     void disableRetries();
     /// Never logs the answer, not even an error message.
     void keepAnswerSecret() { m_request->keepAnswerSecret(); }
+    /// Lets redirects lead the body to other hosts, too. Only for bodies without secrets.
+    void markBodyAsPublic() { m_request->markBodyAsPublic(); }
 
     /// The answer, even after an HTTP error. Null when it is no valid JSON.
     const QJsonDocument& answer() const { return m_answer; }

@@ -143,7 +143,9 @@ QString NetRequest::describeFailure() const
     if (status >= 400)
         return tr("%1 reported an error (HTTP %2).").arg(host, QString::number(status));
     if (status >= 300)
-        return tr("%1 leads on to an address that cannot be used.").arg(host);
+        return m_refusedHost.isEmpty()
+                   ? tr("%1 leads on to an address that cannot be used.").arg(host)
+                   : tr("%1 leads on to %2, which must not get this data.").arg(host, m_refusedHost);
     if (status > 0)
         return tr("%1 broke off its answer.").arg(host);
     if (hasTimedOut())
@@ -181,6 +183,7 @@ void NetRequest::executeTask()
         m_url = m_firstUrl;
     m_redirectCount = 0;
     m_seeOther = false;
+    m_refusedHost.clear();
     beginAttempt();
 }
 
@@ -539,6 +542,7 @@ bool NetRequest::handleRedirect()
         return false;
     }
     if (const QString reason = redirectError(target); !reason.isEmpty()) {
+        qCWarning(m_logCategory) << getUid().toString() << reason;
         m_attemptFailReason = reason;
         downloadError(QNetworkReply::ProtocolFailure);
         return false;
@@ -556,13 +560,18 @@ bool NetRequest::handleRedirect()
 }
 
 /// Returns an error message when the redirect must not be followed, or an empty string.
-QString NetRequest::redirectError(const QUrl& target) const
+QString NetRequest::redirectError(const QUrl& target)
 {
     if (m_redirectCount >= maxRedirects)
         return tr("Too many redirects");
-    if (target.scheme() == "https" || (target.scheme() == "http" && m_reply->url().scheme() == "http"))
+    const QUrl source = m_reply->url();
+    if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() != "http"))
+        return tr("Refused an unsafe redirect to %1").arg(loggableAddress(target));
+    const bool isUpload = m_reply->operation() != QNetworkAccessManager::GetOperation;
+    if (!isUpload || m_options.testFlag(PublicBody) || target.host() == source.host())
         return {};
-    return tr("Refused an unsafe redirect to %1").arg(loggableAddress(target));
+    m_refusedHost = target.host();
+    return describeFailure();
 }
 
 } // namespace Net

@@ -27,9 +27,9 @@ bool isApplicationError(QNetworkReply::NetworkError error);
 /// Whether the error is an internal one of the server.
 bool isServerError(QNetworkReply::NetworkError error);
 
-/// An HTTP request whose answer goes into a sink. Follows redirects. With `AutoRetry`, also waits and retries when it
-/// is rate-limited, so one run may take several attempts. The code that creates a request sets its URL and sink; the
-/// job that runs it sets the network.
+/// An HTTP request whose answer goes into a sink. Follows redirects, but uploads only on the same host. With
+/// `AutoRetry`, also waits and retries when it is rate-limited, so one run may take several attempts. The code that
+/// creates a request sets its URL and sink; the job that runs it sets the network.
 class NetRequest : public Task
 {
     Q_OBJECT
@@ -44,6 +44,7 @@ public:
         SkipSync = 8,         ///< don't sync to the disk, for files that are checked before each use
         SecretAnswer = 16,    ///< never log the answer, not even an error message
         MayBeRefused = 32,    ///< HTTP 4xx is expected: the request fails, but logs no error
+        PublicBody = 64,      ///< a redirect may lead the request's body to another host
     };
     Q_DECLARE_FLAGS(Options, Option)
 
@@ -57,6 +58,8 @@ public:
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
     void keepAnswerSecret() { m_options.setFlag(SecretAnswer); }
     void expectRefusal() { m_options.setFlag(MayBeRefused); }
+    /// Lets redirects lead the body to other hosts, too. Only for bodies without secrets.
+    void markBodyAsPublic() { m_options.setFlag(PublicBody); }
 
     /// After redirects, the last target.
     QUrl url() const { return m_url; }
@@ -127,7 +130,7 @@ private:
     void finalize();
 
     bool handleRedirect();
-    QString redirectError(const QUrl& target) const;
+    QString redirectError(const QUrl& target);
     int rateLimitWait() const;
     void handleAutoRetry(int seconds);
     QString speedText(qint64 received, qint64 total) const;
@@ -141,6 +144,7 @@ private:
     QDateTime m_refusedUntil; ///< set when a service asks for a longer pause than allowed
     int m_redirectCount = 0;
     QUrl m_firstUrl;         ///< the URL before the first redirect
+    QString m_refusedHost;   ///< the host to which a redirect would have led the upload
     bool m_seeOther = false; ///< after an HTTP 303: the answer to the upload is at `m_url`
     bool m_abortRequested = false;
 

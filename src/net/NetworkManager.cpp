@@ -24,6 +24,11 @@ QString certificateName(const QUrl& url, int number)
 
 } // namespace
 
+NetworkManager::NetworkManager(QObject* parent) : QNetworkAccessManager(parent)
+{
+    setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
+}
+
 QNetworkReply* NetworkManager::createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body)
 {
     QNetworkRequest request = original;

@@ -8,10 +8,12 @@
 ///
 /// After a time-out, new requests get new connections. The old ones can all be dead without a word, as after sleep or
 /// in another Wi-Fi.
+///
+/// Follows no redirect unless a request asks for that, as Qt would send tokens to any host.
 class NetworkManager : public QNetworkAccessManager
 {
 public:
-    using QNetworkAccessManager::QNetworkAccessManager;
+    explicit NetworkManager(QObject* parent = nullptr);
 
 protected:
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override;

@@ -116,6 +116,7 @@ PasteUpload::PasteUpload(const QString& text, const QString& baseAddress, PasteT
     const bool hasApiHost = type == PasteApi && m_baseAddress == service.defaultBase;
     m_url = QUrl(hasApiHost ? BuildConfig.pasteApiUploadURL : m_baseAddress + service.endpointPath);
     m_sink = std::make_unique<Sink>(*this);
+    markBodyAsPublic();
 }
 
 QNetworkReply* PasteUpload::getReply(QNetworkRequest& request)

@@ -183,6 +183,21 @@ private slots:
         QVERIFY(!log.contains("secret"));
     }
 
+    void followsNoRedirect()
+    {
+        m_server->on(tokenPath, Answer::redirect(m_server->url("/login", "localhost").toEncoded(), 307));
+        start(true);
+        QVERIFY(m_ends->wait());
+        compareEnd(AccountTaskState::ServerUnreachable, "Failed to refresh token.");
+        QVERIFY(m_account.lastNetworkError != 0);
+
+        startInBrowser();
+        m_services->handleOAuthReply(redirect("code=1"));
+        QVERIFY(m_ends->wait());
+        compareEnd(AccountTaskState::ServerUnreachable, "Microsoft user authentication failed.");
+        QCOMPARE(m_server->hits("/login"), 0);
+    }
+
     void asksForANewSignIn()
     {
         m_account.msaToken.refreshToken.clear();

@@ -105,6 +105,11 @@ private slots:
         QCOMPARE(m_server.lastRequest("/v1/mods/files").header("x-api-key"), "key");
         bodyOf(FlameAPI::getFile("5", "8"), "/v1/mods/5/files/8");
         QCOMPARE(m_server.hits("/v1/mods/5/files/8"), 1);
+
+        m_server.on("/v1/mods/files", Answer::redirect(m_server.url("/moved", "localhost").toEncoded(), 308));
+        m_server.on("/moved", Answer("{}"));
+        runToEnd(*FlameAPI::getFiles({"9"}));
+        QCOMPARE(m_server.lastRequest("/moved").body, R"({"fileIds":["9"]})");
     }
 
     void listsCategories()

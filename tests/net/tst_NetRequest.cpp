@@ -229,22 +229,44 @@ private slots:
     {
         QTest::addColumn<int>("status");
         QTest::addColumn<QByteArray>("method"); ///< used at the new address; empty when that got no request
-        QTest::newRow("sent again") << 307 << QByteArray("POST");
-        QTest::newRow("arrived, with an answer elsewhere") << 303 << QByteArray("GET");
-        QTest::newRow("created something") << 201 << QByteArray();
+        QTest::addColumn<bool>("isEncrypted");  ///< whether the new address is
+        QTest::newRow("sent again") << 307 << QByteArray("POST") << false;
+        QTest::newRow("sent again with TLS") << 301 << QByteArray("POST") << true;
+        QTest::newRow("arrived, with an answer elsewhere") << 303 << QByteArray("GET") << false;
+        QTest::newRow("created something") << 201 << QByteArray() << false;
     }
 
     void followsRedirectsOfUploads()
     {
         QFETCH(int, status);
+        QFETCH(bool, isEncrypted);
         HttpServer server;
-        server.on("/a", Answer::redirect("/x", status));
-        server.on("/x", Answer("the end"));
+        HttpServer target(isEncrypted ? HttpServer::Https : HttpServer::Http);
+        server.on("/a", Answer::redirect(target.url("/x").toEncoded(), status));
+        target.on("/x", Answer("the end"));
         const auto request = Upload::makeByteArray(server.url("/a"), "{}").first;
 
         QCOMPARE(m_runner.run(*request), succeeded);
         QCOMPARE(server.hits("/a"), 1);
-        QTEST(server.lastRequest("/x").method, "method");
+        QTEST(target.lastRequest("/x").method, "method");
+    }
+
+    void sendsUploadsToNoOtherHost()
+    {
+        HttpServer server;
+        server.on("/x", Answer("the end"));
+        const auto request = Upload::makeByteArray(server.url("/a"), "{}").first;
+        for (const int status : {301, 302, 303, 307, 308}) {
+            server.on("/a", Answer::redirect(server.url("/x", "localhost").toEncoded(), status));
+            const QString reason = "127.0.0.1 leads on to localhost, which must not get this data.";
+            QCOMPARE(m_runner.run(*request).first(), "failed: " + reason);
+            QCOMPARE(request->describeFailure(), reason);
+        }
+        QCOMPARE(server.hits("/x"), 0);
+
+        request->markBodyAsPublic();
+        QCOMPARE(m_runner.run(*request), succeeded);
+        QCOMPARE(server.lastRequest("/x").body, "{}");
     }
 
     void neverLeavesTls()

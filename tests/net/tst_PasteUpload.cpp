@@ -99,6 +99,9 @@ private slots:
             "Error: %1 returned unexpected status code 202 Scripted");
 
         row("key", DocumentStore, Answer(R"({"key": "abc"})"), "%1/abc");
+        m_server.on("/moved", Answer(R"({"key": "abc"})"));
+        row("key from another host", DocumentStore,
+            Answer::redirect(m_server.url("/moved", "localhost").toEncoded(), 307), "%1/abc");
         row("key of another type", DocumentStore, Answer(R"({"key": 5})"), "", malformed);
         row("no object", DocumentStore, Answer("[]"), "", malformed);
         row("no JSON", DocumentStore, Answer("no JSON"), "",

@@ -11,12 +11,30 @@
 #include <QJsonObject>
 #include <QNetworkAccessManager>
 
+namespace {
+
+/// Ignores the answer, but fails when a redirect has turned the change into a GET, which changes nothing.
+class ChangeSink : public Net::DummySink
+{
+public:
+    Task::State write(QByteArray&) override { return Task::State::Running; } // `finalize` is only called then
+    Task::State finalize(QNetworkReply& reply) override
+    {
+        if (reply.operation() != QNetworkAccessManager::GetOperation)
+            return Task::State::Succeeded;
+        m_failReason = SkinRequest::tr("%1 has not confirmed the change.").arg(reply.url().host());
+        return Task::State::Failed;
+    }
+};
+
+} // namespace
+
 void SkinRequest::prepare(const QString& token, const QString& path)
 {
     m_logCategory = taskMCSkinsLogC;
     m_url = QUrl(BuildConfig.gameServicesBaseURL + "/minecraft/profile" + path);
     setObjectName("BYTES:" + Net::loggableAddress(m_url));
-    m_sink = std::make_unique<Net::DummySink>();
+    m_sink = std::make_unique<ChangeSink>();
     attachHeaderProxy(new Net::RawHeaderProxy({{"Authorization", "Bearer " + token.toLocal8Bit()}}));
 }
 

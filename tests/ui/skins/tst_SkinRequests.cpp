@@ -87,6 +87,19 @@ private slots:
         QVERIFY(missing->failReason().contains("missing.png"));
         QCOMPARE(m_server.hits(path), 2);
     }
+
+    void changesNothingThroughAGet()
+    {
+        FS::write("my skin.png", "picture");
+        m_server.on("/page", Answer("Welcome"));
+        for (const auto& request : {SkinUpload::make("token", "my skin.png", "SLIM"), CapeChange::make("token", "abc"),
+                                    CapeChange::make("token", {}), SkinDelete::make("token")}) {
+            m_server.on(request->url().path().toLatin1(), Answer::redirect("/page", 303));
+            run(*request);
+            QCOMPARE(request->failReason(), "127.0.0.1 has not confirmed the change.");
+        }
+        QCOMPARE(m_server.hits("/page"), 4);
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_SkinRequests)
