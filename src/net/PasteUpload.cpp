@@ -51,10 +51,19 @@ public:
             return fail(PasteUpload::tr("Error: %1 returned unexpected status code %2 %3")
                             .arg(address(), QString::number(status), reason));
         }
-        return m_upload.m_type == FileUpload ? succeed(QString::fromUtf8(m_output).trimmed()) : readJson();
+        return m_upload.m_type == FileUpload ? readLink() : readJson();
     }
 
 private:
+    /// Accepts nothing but an address, as a page of a filter or public network may come instead.
+    Task::State readLink()
+    {
+        const QString text = QString::fromUtf8(m_output).trimmed();
+        const QUrl link(text, QUrl::StrictMode);
+        const bool isAddress = link.isValid() && (link.scheme() == "https" || link.scheme() == "http");
+        return isAddress && !link.host().isEmpty() ? succeed(text) : failMalformed();
+    }
+
     Task::State readJson()
     {
         QJsonParseError error;
@@ -86,7 +95,7 @@ private:
         }
 
         qDebug() << "Log upload failed:" << answer.toJson();
-        return fail(PasteUpload::tr("Error: %1 returned a malformed response body").arg(address()));
+        return failMalformed();
     }
 
     QString address() const { return Net::loggableAddress(m_upload.url()); }
@@ -101,6 +110,11 @@ private:
     {
         m_failReason = reason;
         return Task::State::Failed;
+    }
+
+    Task::State failMalformed()
+    {
+        return fail(PasteUpload::tr("Error: %1 returned a malformed response body").arg(address()));
     }
 
     PasteUpload& m_upload;

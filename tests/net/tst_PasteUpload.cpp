@@ -94,7 +94,11 @@ private slots:
         const auto malformed = "Error: %1 returned a malformed response body";
         using enum PasteUpload::PasteType;
         row("plain link", FileUpload, Answer("  https://x/y\n"), "https://x/y");
-        row("no link", FileUpload, Answer(""), "");
+        row("no link", FileUpload, Answer(""), "", malformed);
+        row("page", FileUpload, Answer("<html><a href=\"https://x/y\">Log in</a></html>"), "", malformed);
+        row("several lines", FileUpload, Answer("https://x/y\nhttps://x/z"), "", malformed);
+        row("link to a file", FileUpload, Answer("file://x/y"), "", malformed);
+        row("link without a host", FileUpload, Answer("https:///y"), "", malformed);
         row("only half done", FileUpload, Answer(202, "https://x/y"), "",
             "Error: %1 returned unexpected status code 202 Scripted");
 
