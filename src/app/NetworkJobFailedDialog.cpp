@@ -68,7 +68,8 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
     auto* dialog = new NetworkJobFailedDialog(job.objectName(), job.attempts(), job.size(), int(failed.size()));
     for (const Net::NetRequest* request : failed) {
         const QString reason = request->failReason();
-        dialog->addFailedRequest(request->url(), reason == Net::validationError ? tr("Arrived damaged") : reason);
+        dialog->addFailedRequest(request->urlBeforeRedirects(),
+                                 reason == Net::validationError ? tr("Arrived damaged") : reason);
     }
     if (!job.canRetry()) {
         dialog->m_ui->dialogButtonBox->button(QDialogButtonBox::Retry)->hide();
@@ -86,7 +87,9 @@ NetworkJobFailedDialog* NetworkJobFailedDialog::openFor(NetJob& job)
 
 void NetworkJobFailedDialog::addFailedRequest(const QUrl& url, const QString& error) const
 {
-    auto* row = new QTreeWidgetItem(m_ui->detailsTable, {Net::loggableAddress(url), error});
+    // With the query, without which many addresses lead nowhere.
+    const QString address = url.toString(QUrl::FullyEncoded | QUrl::RemoveUserInfo);
+    auto* row = new QTreeWidgetItem(m_ui->detailsTable, {address, error});
     for (const int column : {0, 1})
         row->setToolTip(column, row->text(column));
     if (m_ui->detailsTable->selectedItems().isEmpty())

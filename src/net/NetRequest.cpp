@@ -179,8 +179,7 @@ void NetRequest::stopReply()
 /// Starts with the original URL again, as an earlier redirect may have led to a broken mirror or an expired URL.
 void NetRequest::executeTask()
 {
-    if (m_redirectCount > 0)
-        m_url = m_firstUrl;
+    m_url = urlBeforeRedirects();
     m_redirectCount = 0;
     m_seeOther = false;
     m_refusedHost.clear();

@@ -63,6 +63,7 @@ public:
 
     /// After redirects, the last target.
     QUrl url() const { return m_url; }
+    QUrl urlBeforeRedirects() const { return m_redirectCount > 0 ? m_firstUrl : m_url; }
     QNetworkReply::NetworkError error() const;
     QString errorString() const;
     /// 0 when the answer has none, -1 when nothing was sent.

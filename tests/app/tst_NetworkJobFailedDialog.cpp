@@ -49,17 +49,17 @@ private slots:
     {
         NetworkJobFailedDialog dialog("job", 3, 3, 3);
         QClipboard* clipboard = QGuiApplication::clipboard();
-        for (const char* url : {"http://me:secret@a.example/1", "http://a.example/2", "http://a.example/3"})
+        for (const char* url : {"http://me:secret@a.example/1?b=c%20d", "http://a.example/2", "http://a.example/3"})
             dialog.addFailedRequest(QUrl(url), "Not found");
         dialog.show();
         QVERIFY(QTest::qWaitForWindowActive(&dialog));
         QTest::keySequence(&dialog, QKeySequence::Copy);
-        QCOMPARE(clipboard->text(), "http://a.example/1");
+        QCOMPARE(clipboard->text(), "http://a.example/1?b=c%20d");
 
         auto* table = dialog.findChild<QTreeWidget*>();
         table->selectAll();
         QTest::keySequence(&dialog, QKeySequence::Copy);
-        QCOMPARE(clipboard->text(), "http://a.example/1\nhttp://a.example/2\nhttp://a.example/3");
+        QCOMPARE(clipboard->text(), "http://a.example/1?b=c%20d\nhttp://a.example/2\nhttp://a.example/3");
 
         table->clearSelection();
         QTest::keySequence(&dialog, QKeySequence::Copy);
@@ -72,10 +72,12 @@ private slots:
         services.settings()->set("NumberOfManualRetries", 5);
         HttpServer server;
         server.answers("/a", QList<Answer>(3, Answer(500)) + QList{Answer("x")});
-        server.on("/b", Answer(404));
+        server.on("/b?c=d", Answer::redirect("/gone?signature=x"));
+        QUrl address;
         const auto run = [&](const QByteArray& path, const QString& button) {
+            address = server.url(path);
             NetJob job("Assets", services.network());
-            job.addNetAction(Net::Download::makeByteArray(server.url(path)).first);
+            job.addNetAction(Net::Download::makeByteArray(address).first);
             MessageBoxAnswerer player;
             player.expect("Network error", button);
             job.start();
@@ -89,7 +91,7 @@ private slots:
             auto* dialog = NetworkJobFailedDialog::openFor(job);
             const auto* row = dialog->findChild<QTreeWidget*>()->topLevelItem(0);
             const Net::NetRequest* request = job.getFailedActions().first();
-            [&] { QCOMPARE(row->text(0), request->url().toString()); }();
+            [&] { QCOMPARE(row->text(0), address.toString()); }();
             [&] { QCOMPARE(row->text(1), request->failReason()); }();
             const auto* retry = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Retry);
             [&] { QCOMPARE(retry->isVisible(), request->replyStatusCode() != 404); }(); // a retry would not help
@@ -102,7 +104,7 @@ private slots:
         progress.show();
         window.activateWindow(); // as if the window manager had not activated the dialog yet
         inFront = &progress;
-        QVERIFY(!run("/b", "Abort"));
+        QVERIFY(!run("/b?c=d", "Abort"));
         QTRY_COMPARE(QApplication::topLevelWidgets().size(), 2); // the window and `progress`
     }
 
