@@ -64,7 +64,7 @@ bool PSaveFile::link(const QString& name) const
     return ::linkat(AT_FDCWD, content, AT_FDCWD, QFile::encodeName(name), AT_SYMLINK_FOLLOW) == 0;
 }
 
-QFuture<QString> PSaveFile::sync()
+QFuture<QString> PSaveFile::sync(const std::function<QString(const QString& path)>& check)
 {
     static QThreadPool threads; // separate from the global pool, as these threads only wait
     threads.setMaxThreadCount(16);
@@ -75,8 +75,9 @@ QFuture<QString> PSaveFile::sync()
     // Close-on-exec, as a game started meanwhile would keep the file open for writing, and nobody could execute it.
     const int file = isFlushed ? ::fcntl(handle(), F_DUPFD_CLOEXEC, 0) : -1;
     if (file >= 0) {
-        threads.start([promise, file] {
-            promise->addResult(FS::syncToDisk(file));
+        threads.start([promise, file, check] {
+            const QString fault = check ? check("/proc/self/fd/" + QString::number(file)) : QString();
+            promise->addResult(fault.isEmpty() ? FS::syncToDisk(file) : fault);
             ::close(file);
             promise->finish();
         });

@@ -9,6 +9,8 @@
 #include <QSaveFile>
 #include <QStringList>
 
+#include <functional>
+
 /// The `QSaveFile` for all written files and downloads. Registers its temporary file with the application, so that
 /// folder scanners ignore that.
 class PSaveFile : public QSaveFile
@@ -26,8 +28,9 @@ public:
     bool commitWithoutSync();
 
     /// Syncs what was written so far to the disk on another thread, so that `commitAlreadySynced` need not wait. The
-    /// result is the error, or an empty string. This object may be deleted meanwhile.
-    QFuture<QString> sync();
+    /// result is the error, or an empty string. This object may be deleted meanwhile. `check` is called before the sync
+    /// with a path of the written data, and can return an error, too.
+    QFuture<QString> sync(const std::function<QString(const QString& path)>& check = {});
     bool commitAlreadySynced();
 
 private:

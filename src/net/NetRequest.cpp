@@ -516,7 +516,10 @@ void NetRequest::finalize()
         return;
     if (m_sink->finalize(*m_reply) != State::Succeeded) {
         qCDebug(m_logCategory) << getUid().toString() << "Request failed to finalize:" << loggableAddress(m_url);
-        finishFailed(m_sink->failReason());
+        if (m_options.testFlag(AcceptLocalFiles) && m_sink->hasLocalData())
+            finish(State::Succeeded);
+        else
+            finishFailed(m_sink->failReason());
         return;
     }
     qCDebug(m_logCategory) << getUid().toString() << "Request succeeded:" << loggableAddress(m_url);

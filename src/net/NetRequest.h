@@ -55,6 +55,8 @@ public:
     QNetworkAccessManager* network() const { return m_network; }
     void addValidator(Validator* validator);    ///< takes ownership
     void attachHeaderProxy(HeaderProxy* proxy); ///< takes ownership
+    /// See `Sink::setFileCheck`.
+    void setFileCheck(std::function<bool(const QString& path)> isGood) { m_sink->setFileCheck(std::move(isGood)); }
     void enableAutoRetry(bool enable) { m_options.setFlag(AutoRetry, enable); }
     void keepAnswerSecret() { m_options.setFlag(SecretAnswer); }
     void expectRefusal() { m_options.setFlag(MayBeRefused); }

@@ -7,6 +7,7 @@
 #include <QFuture>
 #include <QNetworkRequest>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -50,6 +51,10 @@ public:
             m_validators.push_back(std::move(validator));
     }
 
+    /// Sets a check of the whole file, for sinks that write one. It is called on another thread, before the new file
+    /// replaces the old one. `path` does not end with the name of the file.
+    void setFileCheck(std::function<bool(const QString& path)> isGood) { m_isGoodFile = std::move(isGood); }
+
     /// The error message of the last operation.
     QString failReason() const { return m_failReason; }
 
@@ -60,6 +65,7 @@ protected:
     void abortAllValidators();
 
     std::vector<std::shared_ptr<Validator>> m_validators;
+    std::function<bool(const QString& path)> m_isGoodFile;
     QString m_failReason;
 };
 

@@ -93,7 +93,10 @@ Task::State FileSink::abort()
 
 QFuture<void> FileSink::startDiskSync()
 {
-    m_syncErrors = m_sync && m_wroteAnyData ? m_file->sync() : QFuture<QString>();
+    const auto check = [isGood = m_isGoodFile](const QString& path) {
+        return !isGood || isGood(path) ? QString() : QString(validationError);
+    };
+    m_syncErrors = m_wroteAnyData && (m_sync || m_isGoodFile) ? m_file->sync(check) : QFuture<QString>();
     return QFuture<void>(m_syncErrors);
 }
 
@@ -107,11 +110,12 @@ Task::State FileSink::finalize(QNetworkReply& reply)
     if (!isWholeFile(status))
         return fail(
             QString("The server sent no whole file for %1: HTTP status %2").arg(m_path, QString::number(status)));
-    if (!finalizeAllValidators(reply))
-        return fail(validationError);
-
     const QStringList errors = m_syncErrors.results(); // one error message, or nothing without a sync
     const QString reason = errors.value(0);
+    const bool isEmptyButChecked = m_isGoodFile && !m_wroteAnyData;
+    if (!finalizeAllValidators(reply) || reason == validationError || isEmptyButChecked)
+        return fail(validationError);
+
     if (!reason.isEmpty() || !(errors.isEmpty() ? m_file->commitWithoutSync() : m_file->commitAlreadySynced()))
         return fail(QString("Failed to commit changes to %1: %2")
                         .arg(m_path, reason.isEmpty() ? m_file->errorString() : reason));

@@ -138,6 +138,23 @@ private slots:
         QCOMPARE(QDir(m_folder.filePath("sub")).entryList(QDir::Files), QStringList("file")); // no partial file remains
     }
 
+    void checksAFileBeforeItReplacesAnother()
+    {
+        HttpServer server;
+        const QString path = m_folder.filePath("checked");
+        for (const auto option : {NetRequest::Option(0), NetRequest::SkipSync}) {
+            for (const QByteArray content : {"good", "bad", ""}) {
+                server.on("/a", Answer(content));
+                FS::write(path, "old");
+                const auto request = Download::makeFile(server.url("/a"), path, option);
+                request->setFileCheck([](const QString& newFile) { return contentOf(newFile) == "good"; });
+                m_runner.run(*request);
+                QCOMPARE(request->failReason(), content == "good" ? "" : validationError);
+                QCOMPARE(contentOf(path), content == "good" ? "good" : "old");
+            }
+        }
+    }
+
     void leavesNothingWhenItEndsBeforeTheDiskHasTheFile_data()
     {
         QTest::addColumn<QString>("end");
