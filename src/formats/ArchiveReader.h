@@ -27,6 +27,9 @@ public:
     explicit ArchiveReader(const QString& archivePath, qint64 blockSize = 64 * 1024);
     virtual ~ArchiveReader() = default;
 
+    /// Whether the file is an archive, also an empty or damaged one. Reads only its start and end.
+    static bool canOpen(const QString& archivePath) { return ArchiveReader(archivePath).open() != nullptr; }
+
     QString getZipName() const { return m_archivePath; }
 
     /// The names that `collectFiles` found, in the order of the archive.

@@ -7,6 +7,7 @@
 #include "core/FileSystem.h"
 #include "core/SettingsObject.h"
 #include "core/StringUtils.h"
+#include "formats/ArchiveReader.h"
 #include "game/MinecraftInstance.h"
 #include "game/PackProfile.h"
 #include "game/VersionFilterData.h"
@@ -33,7 +34,7 @@ void LegacyFMLLibrariesTask::executeTask()
     m_missing.clear();
     if (components.getComponent("net.minecraftforge")) {
         for (const QString& file : files) {
-            if (!QFile::exists(FS::PathCombine(m_instance->libDir(), file)))
+            if (!Library::isIntact(FS::PathCombine(m_instance->libDir(), file)))
                 m_missing.append(file);
         }
     }
@@ -48,6 +49,8 @@ void LegacyFMLLibrariesTask::executeTask()
     const QString base = baseUrl();
     for (const QString& file : std::as_const(m_missing)) {
         const MetaEntryPtr entry = app->metacache()->resolveEntry("fmllibs", file);
+        if (!Library::isIntact(entry->getFullPath()))
+            entry->markForRefetch();
         if (entry->stale && base.isEmpty()) {
             emitFailed(
                 tr("This version of Forge needs more files, and there is no address to download them from:\n%1\n\n"
@@ -55,7 +58,9 @@ void LegacyFMLLibrariesTask::executeTask()
                     .arg(m_missing.join('\n'), m_instance->libDir()));
             return;
         }
-        job->addNetAction(Net::ApiDownload::makeCached(QUrl(base + file), entry, Net::NetRequest::MakeEternal));
+        const auto request = Net::ApiDownload::makeCached(QUrl(base + file), entry, Net::NetRequest::MakeEternal);
+        request->setFileCheck(&BWRZip::ArchiveReader::canOpen);
+        job->addNetAction(request);
     }
     connect(job.get(), &Task::succeeded, this, &LegacyFMLLibrariesTask::fmllibsFinished);
     connect(job.get(), &Task::failed, this, &LegacyFMLLibrariesTask::fmllibsFailed);
@@ -75,7 +80,7 @@ void LegacyFMLLibrariesTask::fmllibsFinished()
             return;
         }
         const MetaEntryPtr entry = AppServices::instance()->metacache()->resolveEntry("fmllibs", file);
-        if (const std::error_code error = FS::copyFile(entry->getFullPath(), target)) {
+        if (const std::error_code error = FS::copyFile(entry->getFullPath(), target, {.overwrite = true})) {
             emitFailed(StringUtils::withReason(tr("Failed copying Forge/FML library: %1.").arg(file),
                                                qt_error_string(error.value())));
             return;

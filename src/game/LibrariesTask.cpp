@@ -17,13 +17,13 @@ QList<LibraryPtr> librariesOf(const LaunchProfile& profile)
     return libraries;
 }
 
-/// Whether the files of a library exist. True for null: without a main jar, the game can be in another library.
+/// Whether the files of a library are there. True for null: without a main jar, the game can be in another library.
 bool hasAllFiles(const LibraryPtr& library, const RuntimeContext& context, const QString& localFolder)
 {
     QStringList files;
     if (library)
         library->getApplicableFiles(context, files, files, files, files, localFolder);
-    return std::all_of(files.begin(), files.end(), qOverload<const QString&>(&QFileInfo::exists));
+    return std::all_of(files.begin(), files.end(), &Library::isIntact);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 
 #include "core/BuildConfig.h"
 #include "core/FileSystem.h"
+#include "formats/ArchiveReader.h"
 #include "meta/RuntimeContext.h"
 #include "net/Download.h"
 #include "net/HttpMetaCache.h"
@@ -21,6 +22,11 @@ QStringList archTokenValues(const QString& name)
 QString replaceArchToken(const QString& text, const QString& size)
 {
     return size.isEmpty() ? text : QString(text).replace(archToken, size);
+}
+
+bool isNameOfArchive(const QString& name)
+{
+    return name.endsWith(".jar") || name.endsWith(".zip");
 }
 
 /// All local libraries are in the same folder, so only the last part of the path is used.
@@ -112,6 +118,11 @@ void Library::getApplicableFiles(const RuntimeContext& context, QStringList& jar
     }
 }
 
+bool Library::isIntact(const QString& path)
+{
+    return QFileInfo::exists(path) && (!isNameOfArchive(path) || BWRZip::ArchiveReader::canOpen(path));
+}
+
 QList<Library::RemoteFile> Library::remoteFiles(const RuntimeContext& context) const
 {
     const QString path = storageSuffix(context);
@@ -170,8 +181,11 @@ shared_qobject_ptr<Net::NetRequest> Library::makeDownload(const RemoteFile& file
     using Net::NetRequest;
 
     const MetaEntryPtr entry = cache->resolveEntry("libraries", file.storagePath);
+    const QString path = entry->getFullPath();
     NetRequest::Options options = NetRequest::MakeEternal;
-    if (isAlwaysStale()) {
+    if (!isIntact(path) && !Net::hasDigest(path, QCryptographicHash::Sha1, file.sha1)) {
+        entry->markForRefetch();
+    } else if (isAlwaysStale()) {
         entry->stale = true;
         options |= NetRequest::AcceptLocalFiles;
     }
@@ -181,6 +195,8 @@ shared_qobject_ptr<Net::NetRequest> Library::makeDownload(const RemoteFile& file
     const QUrl url(file.url);
     const auto request = Net::ApiDownload::makeCached(url, entry, options);
     if (file.sha1.isEmpty()) {
+        if (isNameOfArchive(path))
+            request->setFileCheck(&BWRZip::ArchiveReader::canOpen);
         qDebug() << "Download for:" << name.toString() << "storage:" << file.storagePath
                  << "url:" << Net::loggableAddress(url);
     } else {

@@ -58,6 +58,10 @@ struct Library
                             QStringList& native32List, QStringList& native64List,
                             const QString& localLibraryFolder) const;
 
+    /// Whether the file exists, and is an archive if its name says so. Some networks answer each request with a page,
+    /// which earlier versions of the launcher have stored as a library.
+    static bool isIntact(const QString& path);
+
     /// Returns requests for files missing in the cache. `missingLocalFiles` gets those that cannot be downloaded.
     QList<shared_qobject_ptr<Net::NetRequest>> getDownloads(const RuntimeContext& context, HttpMetaCache* cache,
                                                             QStringList& missingLocalFiles,

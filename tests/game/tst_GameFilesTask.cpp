@@ -3,10 +3,10 @@
 
 #include "core/FileSystem.h"
 #include "instances/InstanceQuestions.h"
-#include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/JsonText.h"
 #include "kit/MetadataTree.h"
+#include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "tasks/RunToEnd.h"
 
@@ -34,7 +34,7 @@ private slots:
         m_game = std::make_unique<TestGame>();
         m_server->on("/index", Answer("{}"));
         for (const char* name : {"game", "native", "own"})
-            m_server->on(jarPath(name), Answer(name));
+            m_server->on(jarPath(name), Answer(archiveOf({{name}})));
 
         MetadataTree tree;
         tree.add("net.minecraft", "1.0", versionFile());
@@ -56,7 +56,7 @@ private slots:
         const auto task = makeTask();
         runToEnd(*task);
         QVERIFY2(task->wasSuccessful(), qPrintable(task->failReason()));
-        QCOMPARE(contentOf("libraries" + jarPath("native")), "native");
+        QCOMPARE(FS::read("libraries" + jarPath("native")), archiveOf({{"native"}}));
         QVERIFY(QFile::exists("assets/indexes/1.json"));
     }
 

@@ -8,6 +8,7 @@
 #include "kit/HttpServer.h"
 #include "kit/JsonText.h"
 #include "kit/LogCapture.h"
+#include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "net/Download.h"
 #include "tasks/RunToEnd.h"
@@ -92,11 +93,11 @@ private slots:
         QList<QByteArray> expected;
         for (const QByteArray name : {"library", "file", "agent", "game", "mod"}) {
             expected.append("/x/" + name + "/1/" + name + "-1.jar");
-            m_server->on(expected.last(), Answer(name));
+            m_server->on(expected.last(), Answer(archiveOf({{name}})));
         }
         QCOMPARE(run<LibrariesTask>(), "");
         QCOMPARE(paths(), expected);
-        QCOMPARE(contentOf("libraries/x/game/1/game-1.jar"), "game");
+        QCOMPARE(FS::read("libraries/x/game/1/game-1.jar"), archiveOf({{"game"}}));
         QCOMPARE(run<LibrariesTask>(), "");
         QCOMPARE(paths(), expected);
     }
@@ -225,8 +226,9 @@ private slots:
     {
         add("game", "{'mainJar': {'name': 'x:game:1', 'url': 'URL', 'BWR-hint': 'always-stale'},"
                     " 'libraries': [{'name': 'x:library:1', 'url': 'URL'}]}");
-        m_server->on("/x/library/1/library-1.jar", Answer("library"));
-        FS::write("libraries/x/game/1/game-1.jar", "by hand");
+        m_server->on("/x/library/1/library-1.jar", Answer(archiveOf({})));
+        FS::write("libraries/x/library/1/library-1.jar", "<html>a page, stored by an earlier version</html>");
+        FS::write("libraries/x/game/1/game-1.jar", archiveOf({{"by hand"}}));
         LibrariesTask libraries(instance(), Net::Mode::Offline);
         runToEnd(libraries);
         QVERIFY2(libraries.wasSuccessful(), qPrintable(libraries.failReason()));
@@ -304,27 +306,44 @@ private slots:
     {
         add("net.minecraft", "{'version': '1.3.2', '+traits': ['legacyFML']}");
         add("net.minecraftforge", "{}");
-        FS::write(instance()->libDir() + "/guava-12.0.1.jar", "mine");
+        const QByteArray mine = archiveOf({{"mine"}});
+        FS::write(instance()->libDir() + "/guava-12.0.1.jar", mine);
         const QString failure = run<LegacyFMLLibrariesTask>();
         QVERIFY2(failure.startsWith("Failed to download the following files:\n"), qPrintable(failure));
         QVERIFY(failure.contains("/fml/argo-2.25.jar") && failure.contains("\n\nReason:"));
 
-        m_server->on("/fml/argo-2.25.jar", Answer("argo"));
-        m_server->on("/fml/asm-all-4.0.jar", Answer("asm"));
+        const QByteArray page = "<html>Please sign in</html>";
+        const QByteArray argo = archiveOf({{"argo"}});
+        const QByteArray asmAll = archiveOf({{"asm"}});
+        m_server->on("/fml/argo-2.25.jar", Answer(page));
+        m_server->on("/fml/asm-all-4.0.jar", Answer(asmAll));
+        QVERIFY(run<LegacyFMLLibrariesTask>().contains("Arrived damaged: argo-2.25.jar"));
+
+        // Earlier versions have stored such pages.
+        const QString cached = "mods/minecraftforge/libs/argo-2.25.jar";
+        QVERIFY(!QFile::exists(cached));
+        auto* cache = m_game->services().metacache();
+        NetJob unchecked("unchecked", m_game->services().network());
+        unchecked.addNetAction(Net::Download::makeCached(m_server->url("/fml/argo-2.25.jar"),
+                                                         cache->resolveEntry("fmllibs", "argo-2.25.jar"),
+                                                         Net::NetRequest::MakeEternal));
+        runToEnd(unchecked);
+        QVERIFY(QFile::copy(cached, instance()->libDir() + "/argo-2.25.jar"));
+        m_server->on("/fml/argo-2.25.jar", Answer(argo));
         LegacyFMLLibrariesTask task(instance());
         const QSignalSpy progress(&task, &Task::progress);
         runToEnd(task);
         QVERIFY2(task.wasSuccessful(), qPrintable(task.failReason()));
         QCOMPARE(progress.last(), QVariantList({2, 2}));
         QCOMPARE(m_server->hits("/fml/guava-12.0.1.jar"), 0);
-        QCOMPARE(contentOf(instance()->libDir() + "/guava-12.0.1.jar"), "mine");
-        QCOMPARE(contentOf(instance()->libDir() + "/argo-2.25.jar"), "argo");
+        QCOMPARE(FS::read(instance()->libDir() + "/guava-12.0.1.jar"), mine);
+        QCOMPARE(FS::read(instance()->libDir() + "/argo-2.25.jar"), argo);
 
         // The next instance copies these files from the cache.
         const auto hits = paths().size();
         QVERIFY(QFile::remove(instance()->libDir() + "/asm-all-4.0.jar"));
         QCOMPARE(run<LegacyFMLLibrariesTask>(), "");
-        QCOMPARE(contentOf(instance()->libDir() + "/asm-all-4.0.jar"), "asm");
+        QCOMPARE(FS::read(instance()->libDir() + "/asm-all-4.0.jar"), asmAll);
         QCOMPARE(paths().size(), hits);
     }
 

@@ -5,15 +5,17 @@
 #include "core/FileSystem.h"
 #include "meta/OneSixVersionFormat.h"
 #include "meta/RuntimeContext.h"
+#include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
+#include "tasks/RunToEnd.h"
 
 #include "kit/HttpServer.h"
 #include "kit/JsonText.h"
 #include "kit/TemporaryData.h"
+#include "kit/TestArchive.h"
 #include "kit/TestServices.h"
 
-#include <QSignalSpy>
 #include <QTest>
 
 namespace {
@@ -47,7 +49,9 @@ class tst_Library : public QObject
     Q_OBJECT
 
     TemporaryData m_data;
+    TestServices m_services;
     HttpMetaCache m_cache;
+    HttpServer m_server;
 
     QStringList downloadsOf(const LibraryPtr& library, const RuntimeContext& context, QStringList& missing)
     {
@@ -57,8 +61,30 @@ class tst_Library : public QObject
         return urls;
     }
 
+    QString run(const Net::NetRequest::Ptr& request)
+    {
+        NetJob job("libraries", m_services.network(), 1);
+        job.setAskRetry(false);
+        job.addNetAction(request);
+        runToEnd(job);
+        return job.wasSuccessful() ? "succeeded" : "failed";
+    }
+
+    /// Downloads the library from "/c.jar".
+    QString download(const QByteArray& members)
+    {
+        QStringList missing;
+        const LibraryPtr jar = library("'BWR-absoluteUrl': '" + m_server.url("/c.jar").toEncoded() + "', " + members);
+        const auto requests = jar->getDownloads(linuxPC, &m_cache, missing, {});
+        return requests.isEmpty() ? "cached" : run(requests.first());
+    }
+
 private slots:
-    void initTestCase() { m_cache.addBase("libraries", "libraries"); }
+    void initTestCase()
+    {
+        m_cache.addBase("libraries", "libraries");
+        m_services.m_metacache = &m_cache;
+    }
 
     void knowsThePlatform()
     {
@@ -198,37 +224,67 @@ private slots:
 
     void downloadsWhatTheCacheLacks()
     {
-        TestServices services;
-        services.m_metacache = &m_cache;
-        HttpServer server;
-        server.on("/c.jar", Answer("jar"));
-        const auto run = [&](const QByteArray& members) -> QString {
-            QStringList missing;
-            const LibraryPtr jar = library("'BWR-absoluteUrl': '" + server.url("/c.jar").toEncoded() + "', " + members);
-            const auto requests = jar->getDownloads(linuxPC, &m_cache, missing, {});
-            if (requests.isEmpty())
-                return "cached";
-            NetJob job("libraries", services.network(), 1);
-            job.setAskRetry(false);
-            job.addNetAction(requests.first());
-            QSignalSpy finished(&job, &Task::finished);
-            job.start();
-            return finished.size() || finished.wait() ? (job.wasSuccessful() ? "succeeded" : "failed") : "hangs";
-        };
+        const QByteArray jar = archiveOf({{"a", "b"}});
+        m_server.on("/c.jar", Answer(jar));
         const auto withDigest = [&](const QByteArray& sha1) {
-            return "'downloads': {'artifact': {'size': 3, 'url': '" + server.url("/c.jar").toEncoded() +
+            return "'downloads': {'artifact': {'size': 3, 'url': '" + m_server.url("/c.jar").toEncoded() +
                    "', 'sha1': '" + sha1 + "'}}";
         };
 
-        QCOMPARE(run(withDigest("00")), "failed");
+        QCOMPARE(download(withDigest("00")), "failed");
         QVERIFY(!QFile::exists("libraries/a/b/c/1/c-1.jar"));
-        QCOMPARE(run(withDigest(QCryptographicHash::hash("jar", QCryptographicHash::Sha1).toHex())), "succeeded");
-        QCOMPARE(FS::read("libraries/a/b/c/1/c-1.jar"), "jar");
-        QCOMPARE(run("'url': ''"), "cached");
-        QCOMPARE(run("'BWR-hint': 'always-stale'"), "succeeded");
+        QCOMPARE(download(withDigest(QCryptographicHash::hash(jar, QCryptographicHash::Sha1).toHex())), "succeeded");
+        QCOMPARE(FS::read("libraries/a/b/c/1/c-1.jar"), jar);
+        QCOMPARE(download("'url': ''"), "cached");
+        QCOMPARE(download("'BWR-hint': 'always-stale'"), "succeeded");
 
-        server.on("/c.jar", Answer(500));
-        QCOMPARE(run("'BWR-hint': 'always-stale'"), "succeeded"); // by using the existing file
+        // By using the existing file, also when a network answers with a page of its own.
+        for (const Answer& answer : {Answer(500), Answer("<html>")}) {
+            m_server.on("/c.jar", answer);
+            QCOMPARE(download("'BWR-hint': 'always-stale'"), "succeeded");
+            QCOMPARE(FS::read("libraries/a/b/c/1/c-1.jar"), jar);
+        }
+    }
+
+    void replacesPagesByArchives_data()
+    {
+        QTest::addColumn<QByteArray>("name");
+        QTest::addColumn<QByteArray>("hint");
+        QTest::addColumn<bool>("isChecked");
+        QTest::newRow("jar") << QByteArray("x:jar:1") << QByteArray() << true;
+        QTest::newRow("zip") << QByteArray("x:zip:1@zip") << QByteArray() << true;
+        QTest::newRow("always stale") << QByteArray("x:stale:1") << QByteArray("always-stale") << true;
+        QTest::newRow("no archive") << QByteArray("x:text:1@txt") << QByteArray() << false;
+    }
+
+    void replacesPagesByArchives()
+    {
+        QFETCH(QByteArray, name);
+        QFETCH(QByteArray, hint);
+        QFETCH(bool, isChecked);
+        const QByteArray members = "'name': '" + name + "', 'BWR-hint': '" + hint + "'";
+        const QString path = library(members)->storageSuffix(linuxPC);
+        const QString file = "libraries/" + path;
+        const QByteArray page = "<html>Please sign in</html>";
+        m_server.on("/c.jar", Answer(page).with("ETag", "\"1\"").with("Last-Modified", "yesterday"));
+        QCOMPARE(download(members), isChecked ? "failed" : "succeeded");
+        QCOMPARE(QFile::exists(file), !isChecked);
+
+        // Earlier versions have stored such pages.
+        const auto unchecked = Net::Download::makeCached(
+            m_server.url("/c.jar"), m_cache.resolveEntry("libraries", path), Net::NetRequest::MakeEternal);
+        QCOMPARE(run(unchecked), "succeeded");
+        QCOMPARE(download(members), isChecked ? "failed" : "cached");
+        QCOMPARE(FS::read(file), page);
+
+        const QByteArray emptyArchive = archiveOf({});
+        m_server.on("/c.jar", Answer(emptyArchive));
+        QCOMPARE(download(members), isChecked ? "succeeded" : "cached");
+        QCOMPARE(FS::read(file), isChecked ? emptyArchive : page);
+        QCOMPARE(m_server.lastRequest("/c.jar").header("If-None-Match"), "");
+        QCOMPARE(m_server.lastRequest("/c.jar").header("If-Modified-Since"), "");
+        if (hint.isEmpty())
+            QCOMPARE(download(members), "cached");
     }
 };
 

@@ -6,6 +6,7 @@
 #include "kit/FileListing.h"
 #include "kit/HttpServer.h"
 #include "kit/MetadataTree.h"
+#include "kit/TestArchive.h"
 #include "kit/TestGame.h"
 #include "modpacks/PackPlayer.h"
 #include "tasks/RunToEnd.h"
@@ -29,7 +30,7 @@ public:
 
         const auto jar = [this](const QString& name) {
             const QString path = "/x/" + name + "/1/" + name + "-1.jar";
-            m_server.on(path.toUtf8(), Answer(name.toUtf8()));
+            m_server.on(path.toUtf8(), Answer(archiveOf({})));
             return QJsonObject{{"name", "x:" + name + ":1"}, {"url", m_server.url("").toString()}};
         };
         m_server.on("/assets", Answer("{}"));

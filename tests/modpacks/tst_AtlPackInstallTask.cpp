@@ -180,10 +180,12 @@ private slots:
         MinecraftInstance* const instance = m_launcher->installed("New");
         MinecraftLoadAndCheck components(instance, Net::Mode::Offline);
         runToEnd(components);
+        QStringList jars = instance->getClassPath();
+        QVERIFY(jars.takeLast().endsWith("/game-1.jar"));
         QStringList contents;
-        for (const QString& jar : instance->getClassPath())
+        for (const QString& jar : std::as_const(jars))
             contents += contentOf(jar).section('/', -1);
-        QCOMPARE(contents, QStringList({"a", "b", "B", "game"}));
+        QCOMPARE(contents, QStringList({"a", "b", "B"}));
     }
 
     void findsTheLoader_data()
