@@ -37,6 +37,11 @@ PictureTask::PictureTask(const QString& file, const QSize& bounds) : WorkerTask(
 {
 }
 
+bool PictureTask::canRead(const QString& file)
+{
+    return !ForeignPicture::sizeOfFile(file, ForeignPicture::Formats::WithSvg).isEmpty();
+}
+
 QImage PictureTask::readWithTimeout(const QString& file, const QSize& bounds)
 {
     const auto reading = std::make_shared<std::packaged_task<QImage()>>(reader(file, bounds));

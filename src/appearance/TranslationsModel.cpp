@@ -331,8 +331,13 @@ void TranslationsModel::downloadIndex()
         return;
     }
     qDebug() << "Downloading Translations Index...";
-    m_indexJob = makeTranslationJob("Translations Index",
-                                    makeTranslationDownload(m_address + translationIndexName, translationIndexName));
+    const auto download = makeTranslationDownload(m_address + translationIndexName, translationIndexName);
+    download->setFileCheck([](const QString& path) {
+        LanguageMap languages;
+        addTranslationIndex(path, languages);
+        return !languages.isEmpty();
+    });
+    m_indexJob = makeTranslationJob("Translations Index", download);
     connect(m_indexJob.get(), &Task::succeeded, this, &TranslationsModel::indexReceived);
     connect(m_indexJob.get(), &Task::failed, this, &TranslationsModel::indexFailed);
     m_indexJob->start();

@@ -131,6 +131,7 @@ private slots:
         QTest::addColumn<QByteArray>("path");
         QTest::addColumn<Answer>("answer");
         QTest::newRow("no index") << QByteArray("/index_v2.json") << Answer(404);
+        QTest::newRow("page of the network") << QByteArray("/index_v2.json") << Answer("<html>Please sign in</html>");
         QTest::newRow("no file") << QByteArray("/files/fr") << Answer(404);
         QTest::newRow("forged file") << QByteArray("/files/fr") << Answer(compiledFile("forged"));
     }

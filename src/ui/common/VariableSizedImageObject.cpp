@@ -120,6 +120,7 @@ void VariableSizedImageObject::load(QTextDocument* document, const QString& name
     image.file = entry->getFullPath();
     const auto download = Net::ApiDownload::makeCached(url, entry);
     download->addValidator(new Net::SizeLimit(maxFileSize));
+    download->setFileCheck(&PictureTask::canRead);
     auto* const job = new NetJob("Load Image: " + url.fileName(QUrl::FullyDecoded), app->network());
     job->setAskRetry(false);
     job->addNetAction(download);

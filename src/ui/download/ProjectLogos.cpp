@@ -65,23 +65,31 @@ void ProjectLogos::load(const QString& url)
         m_job->clear();
 
     const MetaEntryPtr entry = cacheEntryOf(url);
+    const bool isFromCache = !entry->stale;
     const auto download = Net::ApiDownload::makeCached(QUrl(url), entry);
+    download->setFileCheck(&PictureTask::canRead);
     download->addValidator(new Net::SizeLimit(maxLogoFile));
     // Doesn't retry when there is an older copy, which is good enough while the service is busy.
     download->enableAutoRetry(!QFileInfo::exists(entry->getFullPath()));
-    connect(download.get(), &Task::finished, this, [this, url, path = entry->getFullPath()] { read(url, path); });
+    connect(download.get(), &Task::finished, this, [this, url, entry, isFromCache] { read(url, entry, isFromCache); });
     m_job->addNetAction(download);
     if (!m_job->isRunning())
         m_job->start();
 }
 
-void ProjectLogos::read(const QString& url, const QString& path)
+void ProjectLogos::read(const QString& url, const MetaEntryPtr& entry, bool isFromCache)
 {
-    auto* const task = new PictureTask(path, logoSize * qGuiApp->devicePixelRatio());
+    auto* const task = new PictureTask(entry->getFullPath(), logoSize * qGuiApp->devicePixelRatio());
     task->setParent(this);
     connect(task, &Task::finished, task, &QObject::deleteLater);
-    connect(task, &Task::succeeded, this,
-            [this, task, url] { show(url, QIcon(QPixmap::fromImage(task->result())).pixmap(logoSize)); });
+    connect(task, &Task::succeeded, this, [this, task, url, entry, isFromCache] {
+        if (task->result().isNull() && isFromCache) { // stored by a version that did not check its downloads
+            entry->markForRefetch();
+            load(url);
+        } else {
+            show(url, QIcon(QPixmap::fromImage(task->result())).pixmap(logoSize));
+        }
+    });
     task->start();
 }
 

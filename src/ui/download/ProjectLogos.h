@@ -34,7 +34,7 @@ signals:
 private:
     std::shared_ptr<MetaEntry> cacheEntryOf(const QString& url) const;
     void load(const QString& url);
-    void read(const QString& url, const QString& path);
+    void read(const QString& url, const std::shared_ptr<MetaEntry>& entry, bool isFromCache);
     void show(const QString& url, const QPixmap& logo);
 
     const QString m_cacheBase;

@@ -8,8 +8,10 @@
 #include "kit/TemporaryData.h"
 #include "kit/TestPicture.h"
 #include "kit/TestServices.h"
+#include "net/Download.h"
 #include "net/HttpMetaCache.h"
 #include "resources/ModFolderModel.h"
+#include "tasks/RunToEnd.h"
 #include "ui/download/ProjectLogos.h"
 
 #include <QListView>
@@ -145,6 +147,45 @@ private slots:
             QCOMPARE(m_server->hits(path), hits);
             m_pictures._clear();
         }
+    }
+
+    /// Some networks answer every request with a page and status 200.
+    void takesNoPageForALogo()
+    {
+        const QByteArray path = "/replaced.png";
+        const QUrl url = m_server->url(path);
+        const Answer page = Answer("<html>Please sign in</html>").with("ETag", "\"1\"");
+        const QString digest = QCryptographicHash::hash(url.toEncoded(), QCryptographicHash::Sha1).toHex();
+        const auto entry = [&] { return m_cache.resolveEntry("ModrinthPacks", "logos/" + digest + ".png"); };
+        m_server->on(path, page);
+        const auto unchecked = Net::Download::makeCached(url, entry()); // as earlier versions did
+        unchecked->setNetwork(m_app.network());
+        runToEnd(*unchecked);
+
+        ProjectLogos logos("ModrinthPacks");
+        const QSignalSpy loaded(&logos, &ProjectLogos::loaded);
+        logos.find(url.toString());
+        QTRY_COMPARE(m_server->hits(path), 1 + 3); // the usual number of attempts
+        m_server->on("/other.png", Answer(testPicture(8, 8)));
+        logos.find(m_server->url("/other.png").toString());
+        QTRY_COMPARE(loaded.size(), 1);
+
+        const auto isShown = [&] {
+            m_pictures._clear();
+            ProjectLogos later("ModrinthPacks");
+            QSignalSpy shown(&later, &ProjectLogos::loaded);
+            later.find(url.toString());
+            return shown.wait();
+        };
+        m_server->on(path, Answer(testPicture(8, 8)));
+        QVERIFY(isShown());
+        QCOMPARE(m_server->hits(path), 5);
+        QCOMPARE(m_server->lastRequest(path).header("If-None-Match"), "");
+
+        m_server->on(path, page);
+        m_cache.evictEntry(entry());
+        QVERIFY(isShown()); // the old logo stays
+        QVERIFY(m_server->hits(path) > 5);
     }
 
     void keepsWhatIsChosen()

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "kit/HttpServer.h"
 #include "kit/LogCapture.h"
+#include "kit/TestPicture.h"
 #include "kit/TestServices.h"
 #include "net/HttpMetaCache.h"
 #include "ui/main/NewsChecker.h"
@@ -166,7 +167,7 @@ private slots:
 
     void keepsPicturesWithTheFeed()
     {
-        m_server.on("/picture", Answer("a picture"));
+        m_server.on("/picture", Answer(testPicture(8, 8)));
         NewsDialog dialog({article("Look", QString("<img src='%1'>").arg(m_server.url("/picture").toString()))});
         dialog.show();
         QTRY_VERIFY(!QDir(m_folder.filePath("images")).isEmpty());
