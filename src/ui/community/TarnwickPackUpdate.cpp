@@ -45,13 +45,20 @@ QString findInstallerJava()
     return {};
 }
 
-/// Returns Java options for the proxy, as Java ignores that of the system. There are none for a user name and password.
-QStringList proxyOptions(const QUrl& address)
+/// Returns the proxy between the launcher and the site.
+QNetworkProxy siteProxy()
 {
-    QNetworkProxy proxy = AppServices::instance()->network()->proxy();
-    if (proxy.type() == QNetworkProxy::DefaultProxy) // the proxy of the system
-        proxy = QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(address)).value(0);
+    const QNetworkProxy proxy = AppServices::instance()->network()->proxy();
+    if (proxy.type() != QNetworkProxy::DefaultProxy)
+        return proxy;
+    return QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(TarnwickSite::url("/"))).value(0); // of the system
+}
 
+/// Returns Java options for the proxy, as Java ignores that of the system. There are none for a user name and password:
+/// other users of the computer could read them.
+QStringList proxyOptions()
+{
+    const QNetworkProxy proxy = siteProxy();
     QStringList protocols;
     if (proxy.type() == QNetworkProxy::Socks5Proxy)
         protocols = {"socksProxy"};
@@ -65,10 +72,10 @@ QStringList proxyOptions(const QUrl& address)
 }
 
 /// For the pack's installer. The player's own Java options come last, so they take precedence.
-QProcessEnvironment installerEnvironment(const QUrl& address)
+QProcessEnvironment installerEnvironment()
 {
     QProcessEnvironment environment = CleanEnviroment();
-    if (const QStringList options = proxyOptions(address); !options.isEmpty())
+    if (const QStringList options = proxyOptions(); !options.isEmpty())
         environment.insert(javaOptions, options.join(' ') + ' ' + qEnvironmentVariable(javaOptions));
     return environment;
 }
@@ -386,7 +393,7 @@ void TarnwickPack::Update::startInstaller(const QUrl& manifest)
     setStatus(text("Synchronisation du pack · %1", "Synchronizing pack · %1").arg(m_pack.m_version));
     const QString root = m_instance->gameRoot();
     m_installer.setWorkingDirectory(root);
-    m_installer.setProcessEnvironment(installerEnvironment(manifest));
+    m_installer.setProcessEnvironment(installerEnvironment());
     m_installer.start(java, {"-jar", FS::PathCombine(root, bootstrapJar), "--bootstrap-main-jar",
                              FS::PathCombine(root, "packwiz-installer.jar"), "--bootstrap-no-update", "-g", "-s",
                              "client", "--pack-folder", root, "--bellweir-folder", m_instance->instanceRoot(),
@@ -421,6 +428,11 @@ void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus 
     } else if (m_isAborted) {
         fail(text("Synchronisation annulée. Réessayez pour vérifier le pack.",
                   "Synchronization cancelled. Retry to verify the pack."));
+    } else if (exitCode != 0 && !siteProxy().user().isEmpty()) {
+        fail(text("La synchronisation du pack a échoué : le proxy exige un mot de passe, que l'installateur du pack ne "
+                  "peut pas utiliser. Réessayez sur un autre réseau.",
+                  "Pack synchronization failed: the proxy requires a password, which the pack's installer cannot use. "
+                  "Please retry on another network."));
     } else if (exitCode != 0 || status != QProcess::NormalExit || !m_instance) {
         fail(text("La synchronisation du pack a échoué. Réessayez.", "Pack synchronization failed. Please retry."));
     } else {

@@ -531,9 +531,18 @@ void tst_TarnwickPack::goesThroughTheProxy()
     QCOMPARE(status, "Official pack verified · beta.001");
     QVERIFY2(statuses.filter("JAVA_TOOL_OPTIONS").isEmpty(), qPrintable(statuses.join('\n')));
     const QList<HttpRequest> requests = m_setup->m_server.requests();
-    QVERIFY(std::any_of(requests.begin(), requests.end(), [](const HttpRequest& request) {
+    const auto ofInstaller = std::find_if(requests.begin(), requests.end(), [](const HttpRequest& request) {
         return request.header("User-Agent").startsWith("Mine"); // the player's own options are kept
-    }));
+    });
+    QVERIFY(ofInstaller != requests.end());
+
+    const Answer refusal = Answer(407).with("Proxy-Authenticate", "Basic realm=\"proxy\"");
+    m_setup->m_server.on(ofInstaller->target, refusal);
+    QCOMPARE(install(), "Pack synchronization failed. Please retry.");
+    m_setup->m_services.m_network.setProxy(
+        {QNetworkProxy::HttpProxy, proxy.host(), quint16(proxy.port()), "Steve", "secret"});
+    QCOMPARE(install(), "Pack synchronization failed: the proxy requires a password, which the pack's installer cannot "
+                        "use. Please retry on another network.");
 }
 
 void tst_TarnwickPack::tellsOfAModThatStaysEnabled()
