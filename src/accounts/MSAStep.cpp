@@ -7,6 +7,7 @@
 #include "core/BuildConfig.h"
 #include "core/DesktopServices.h"
 #include "core/SettingsObject.h"
+#include "core/StringUtils.h"
 #include "net/NetRequest.h"
 
 #include <QCryptographicHash>
@@ -36,6 +37,18 @@ QByteArray makeCodeVerifier()
     for (char& byte : random)
         byte = char(QRandomGenerator::system()->generate());
     return toText(random);
+}
+
+/// Tells the player why there is no answer from the service.
+QString whyUnanswered(const QNetworkReply& request)
+{
+    const QString host = request.url().host();
+    const QUrl target = request.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
+    if (!target.isEmpty())
+        return MSAStep::tr("%1 leads on to %2.").arg(host, request.url().resolved(target).host());
+    if (request.error() == QNetworkReply::OperationCanceledError) // by the time limit
+        return MSAStep::tr("%1 did not answer in time.").arg(host);
+    return request.errorString();
 }
 
 } // namespace
@@ -195,15 +208,18 @@ void MSAStep::onRequestFailed()
         }
     }
 
-    const auto message = m_silent ? tr("Failed to refresh token.") : tr("Microsoft user authentication failed.");
+    const bool isUnreachable = error != QNetworkReply::NoError && !isRefused;
+    QString message = m_silent ? tr("Failed to refresh token.") : tr("Microsoft user authentication failed.");
+    if (isUnreachable)
+        message = StringUtils::withReason(message, whyUnanswered(*m_request));
     qWarning() << message;
     if (!m_silent && !isRedirected) {
         finish(AccountTaskState::SessionExpired, message);
-    } else if (isRefused || error == QNetworkReply::NoError) {
-        finish(AccountTaskState::SoftFailure, message);
-    } else {
+    } else if (isUnreachable) {
         m_data->lastNetworkError = error;
         finish(AccountTaskState::ServerUnreachable, message);
+    } else {
+        finish(AccountTaskState::SoftFailure, message);
     }
 }
 

@@ -144,16 +144,19 @@ private slots:
     {
         QTest::addColumn<Answer>("answer");
         QTest::addColumn<AccountTaskState>("silentState");
-        QTest::addColumn<QString>("description");
+        QTest::addColumn<QString>("description"); // added to the general message if it begins with a line break
 
         using State = AccountTaskState;
         const QByteArray refusal =
             "{\"error\":\"invalid_grant\",\"error_description\":\"Ask again\",\"x_token\":\"secret\"}";
         QTest::newRow("refused") << jsonAnswer(refusal, 400) << State::SessionExpired << "Ask again";
         QTest::newRow("too many") << jsonAnswer("{}", 429) << State::SoftFailure << "";
-        QTest::newRow("server fault") << jsonAnswer(refusal, 503) << State::ServerUnreachable << "";
-        QTest::newRow("no answer") << Answer::never() << State::ServerUnreachable << "";
-        QTest::newRow("cut off") << Answer(200, "{").announcing(9).thenClose() << State::ServerUnreachable << "";
+        QTest::newRow("server fault") << jsonAnswer(refusal, 503) << State::ServerUnreachable
+                                      << "\nError transferring %1 - server replied: Scripted";
+        QTest::newRow("no answer") << Answer::never() << State::ServerUnreachable
+                                   << "\n127.0.0.1 did not answer in time.";
+        QTest::newRow("cut off") << Answer(200, "{").announcing(9).thenClose() << State::ServerUnreachable
+                                 << "\nConnection closed";
         QTest::newRow("empty") << jsonAnswer("") << State::SoftFailure << "";
         QTest::newRow("page") << Answer("<html>secret</html>").with("Content-Type", "text/html") << State::SoftFailure
                               << "";
@@ -165,21 +168,24 @@ private slots:
         QFETCH(Answer, answer);
         QFETCH(AccountTaskState, silentState);
         QFETCH(QString, description);
+        description.replace("%1", m_server->url(tokenPath).toString());
+        const auto message = [&](const QString& general) {
+            return description.isEmpty() || description.startsWith('\n') ? general + description : description;
+        };
         const LogCapture log;
         m_services->settings()->set("RequestTimeout", 1);
         m_server->on(tokenPath, answer);
 
         start(true);
         QVERIFY(m_ends->wait());
-        compareEnd(silentState, description.isEmpty() ? "Failed to refresh token." : description);
+        compareEnd(silentState, message("Failed to refresh token."));
         QCOMPARE(m_account.lastNetworkError != 0, silentState == AccountTaskState::ServerUnreachable);
         QCOMPARE(m_account.msaToken.refreshToken, "old-secret");
 
         startInBrowser();
         m_services->handleOAuthReply(redirect("code=1"));
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::SessionExpired,
-                   description.isEmpty() ? "Microsoft user authentication failed." : description);
+        compareEnd(AccountTaskState::SessionExpired, message("Microsoft user authentication failed."));
         QVERIFY(!log.contains("secret"));
     }
 
@@ -188,13 +194,14 @@ private slots:
         m_server->on(tokenPath, Answer::redirect(m_server->url("/login", "localhost").toEncoded(), 307));
         start(true);
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::ServerUnreachable, "Failed to refresh token.");
+        compareEnd(AccountTaskState::ServerUnreachable, "Failed to refresh token.\n127.0.0.1 leads on to localhost.");
         QVERIFY(m_account.lastNetworkError != 0);
 
         startInBrowser();
         m_services->handleOAuthReply(redirect("code=1"));
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::ServerUnreachable, "Microsoft user authentication failed.");
+        compareEnd(AccountTaskState::ServerUnreachable,
+                   "Microsoft user authentication failed.\n127.0.0.1 leads on to localhost.");
         QCOMPARE(m_server->hits("/login"), 0);
     }
 

@@ -260,14 +260,15 @@ std::optional<QString> LaunchController::askOfflineName(const QString& suggestio
     QString title = tr("Player name");
     QString message = tr("Choose your offline mode player name");
     if (m_wantedMode == LaunchMode::Normal) {
-        const auto error = QNetworkReply::NetworkError(m_accountToUse->accountData()->lastNetworkError);
-        if (Net::isServerError(error)) {
+        const AccountData& account = *m_accountToUse->accountData();
+        if (Net::isServerError(QNetworkReply::NetworkError(account.lastNetworkError))) {
             title = tr("Auth servers offline");
             message.prepend(tr("The Minecraft authentication servers are currently unavailable, launching in offline "
                                "mode.\n\n"));
         } else {
             title = tr("No internet connection");
-            message.prepend(tr("You are not connected to the Internet, launching in offline mode.\n\n"));
+            message.prepend(tr("You are not connected to the Internet, launching in offline mode.\n\n") +
+                            account.lastError() + "\n\n"); // the reason can also be a wrong clock
         }
     }
 

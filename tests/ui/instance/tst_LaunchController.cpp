@@ -312,7 +312,9 @@ void tst_LaunchController::settlesHowToPlay_data()
                                        << "offline Alex";
     QTest::newRow("no network") << LaunchMode::Normal << AccountState::Unchecked << 0 << false
                                 << "No internet connection"
-                                << "You are not connected to the Internet," + explained << "offline Alex";
+                                << "You are not connected to the Internet," + explained +
+                                       "Failed to refresh token.\nConnection closed\n\n"
+                                << "offline Alex";
     QTest::newRow("locked key store") << LaunchMode::Normal << AccountState::Unchecked << 200 << true << locked << ""
                                       << "aborted";
     QTest::newRow("key store opened by the player")
