@@ -28,6 +28,7 @@
 #include "net/HttpMetaCache.h"
 #include "net/NetJob.h"
 #include "net/NetworkManager.h"
+#include "net/SystemProxies.h"
 #include "tasks/SharedQObjectPtr.h"
 #include "ui/common/CustomMessageBox.h"
 #include "ui/instance/InstanceWindow.h"
@@ -272,21 +273,18 @@ Meta::Index* Services::metadataIndex() const
 void Services::updateProxySettings(const QString& type, const QString& address, int port, const QString& user,
                                    const QString& password)
 {
-    QNetworkProxyFactory::setUseSystemConfiguration(false);
+    QNetworkProxy proxy(QNetworkProxy::DefaultProxy);
     if (type == "SOCKS5" || type == "HTTP")
-        QNetworkProxy::setApplicationProxy(
-            QNetworkProxy(type == "HTTP" ? QNetworkProxy::HttpProxy : QNetworkProxy::Socks5Proxy, address,
-                          static_cast<quint16>(port), user, password));
+        proxy = QNetworkProxy(type == "HTTP" ? QNetworkProxy::HttpProxy : QNetworkProxy::Socks5Proxy, address,
+                              static_cast<quint16>(port), user, password);
     else if (type == "None")
-        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
-    else
-        QNetworkProxyFactory::setUseSystemConfiguration(true);
+        proxy = QNetworkProxy::NoProxy;
 
     qDebug() << "Detecting proxy settings...";
-    // The proxy of the system can differ from host to host, so the system is asked anew for each request.
-    const QNetworkProxy proxy = QNetworkProxyFactory::usesSystemConfiguration()
-                                    ? QNetworkProxy(QNetworkProxy::DefaultProxy)
-                                    : QNetworkProxy::applicationProxy();
+    if (proxy.type() == QNetworkProxy::DefaultProxy)
+        QNetworkProxyFactory::setApplicationProxyFactory(new SystemProxies);
+    else
+        QNetworkProxy::setApplicationProxy(proxy);
     m_network->setProxy(proxy);
     if (proxy.type() == QNetworkProxy::NoProxy) {
         qDebug() << "Using no proxy is an option!";

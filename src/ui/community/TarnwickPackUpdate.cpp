@@ -45,20 +45,11 @@ QString findInstallerJava()
     return {};
 }
 
-/// Returns the proxy between the launcher and the site.
-QNetworkProxy siteProxy()
-{
-    const QNetworkProxy proxy = AppServices::instance()->network()->proxy();
-    if (proxy.type() != QNetworkProxy::DefaultProxy)
-        return proxy;
-    return QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(TarnwickSite::url("/"))).value(0); // of the system
-}
-
 /// Returns Java options for the proxy, as Java ignores that of the system. There are none for a user name and password:
 /// other users of the computer could read them.
 QStringList proxyOptions()
 {
-    const QNetworkProxy proxy = siteProxy();
+    const QNetworkProxy proxy = QNetworkProxy::applicationProxy();
     QStringList protocols;
     if (proxy.type() == QNetworkProxy::Socks5Proxy)
         protocols = {"socksProxy"};
@@ -428,7 +419,7 @@ void TarnwickPack::Update::installerFinished(int exitCode, QProcess::ExitStatus 
     } else if (m_isAborted) {
         fail(text("Synchronisation annulée. Réessayez pour vérifier le pack.",
                   "Synchronization cancelled. Retry to verify the pack."));
-    } else if (exitCode != 0 && !siteProxy().user().isEmpty()) {
+    } else if (exitCode != 0 && !QNetworkProxy::applicationProxy().user().isEmpty()) {
         fail(text("La synchronisation du pack a échoué : le proxy exige un mot de passe, que l'installateur du pack ne "
                   "peut pas utiliser. Réessayez sur un autre réseau.",
                   "Pack synchronization failed: the proxy requires a password, which the pack's installer cannot use. "

@@ -161,6 +161,7 @@ void tst_TarnwickPack::cleanup()
 {
     m_pack.reset();
     m_setup.reset();
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
 }
 
 void tst_TarnwickPack::addInstance()
@@ -519,7 +520,7 @@ void tst_TarnwickPack::takesAJavaOfTheLauncher()
 void tst_TarnwickPack::goesThroughTheProxy()
 {
     const QUrl proxy = m_setup->m_server.url("");
-    m_setup->m_services.m_network.setProxy({QNetworkProxy::HttpProxy, proxy.host(), quint16(proxy.port())});
+    QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, proxy.host(), quint16(proxy.port())});
     m_setup->m_services.settings()->set("JavaPath", "java");
     addInstance();
     start();
@@ -539,7 +540,7 @@ void tst_TarnwickPack::goesThroughTheProxy()
     const Answer refusal = Answer(407).with("Proxy-Authenticate", "Basic realm=\"proxy\"");
     m_setup->m_server.on(ofInstaller->target, refusal);
     QCOMPARE(install(), "Pack synchronization failed. Please retry.");
-    m_setup->m_services.m_network.setProxy(
+    QNetworkProxy::setApplicationProxy(
         {QNetworkProxy::HttpProxy, proxy.host(), quint16(proxy.port()), "Steve", "secret"});
     QCOMPARE(install(), "Pack synchronization failed: the proxy requires a password, which the pack's installer cannot "
                         "use. Please retry on another network.");

@@ -5,6 +5,7 @@
 #include "core/BuildConfig.h"
 #include "kit/CommunityPages.h"
 #include "kit/Widgets.h"
+#include "net/SystemProxies.h"
 
 #include <QDesktopServices>
 #include <QLabel>
@@ -366,6 +367,32 @@ private slots:
         findButton(*m_page, "Refresh")->click();
         QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
         QTRY_COMPARE(status(), "");
+    }
+
+    void givesItsPasswordOnlyToTheProxy()
+    {
+        HttpServer proxy;
+        const QByteArray page = "http://another.test/private";
+        proxy.answers(page, {Answer(407).with("Proxy-Authenticate", "Basic realm=\"proxy\""),
+                             Answer(401).with("WWW-Authenticate", "Basic realm=\"site\"")});
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        const auto refresh = [this] { // the web engine notices another proxy after its next request
+            findButton(*m_page, "Refresh")->click();
+            QTRY_VERIFY(status() != "Loading…");
+        };
+        qputenv("https_proxy", "http://Steve:secret@" + proxy.url("").authority().toLatin1());
+        QNetworkProxyFactory::setApplicationProxyFactory(new SystemProxies);
+        refresh();
+        run("location = '" + page + '\'');
+        QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
+        qunsetenv("https_proxy");
+        refresh();
+
+        QCOMPARE(proxy.hits(page), 2);
+        const HttpRequest request = proxy.lastRequest(page);
+        QCOMPARE(request.header("Proxy-Authorization"), "Basic " + QByteArray("Steve:secret").toBase64());
+        QCOMPARE(request.header("Authorization"), "");
     }
 
     void recoversFromALostWebEngine()
