@@ -133,12 +133,12 @@ void NetJob::subTaskFinished(Task::Ptr task, TaskStepState state)
     const Net::NetRequest& request = *requestOf(task);
     if (request.replyStatusCode() > 0)
         m_unansweredCount = 0;
-    else if (request.hasTimedOut() || (m_unansweredCount > 0 && state == TaskStepState::Failed))
+    else if (state == TaskStepState::Failed && (request.hasTimedOut() || m_unansweredCount > 0))
         ++m_unansweredCount;
     ConcurrentTask::subTaskFinished(std::move(task), state);
 }
 
-/// Whether the row is so long that some of its requests had new connections.
+/// Whether so many requests in a row had no answer that some of them must have had new connections.
 bool NetJob::isNetworkSilent() const
 {
     return m_unansweredCount > std::max(m_width, defaultWidth);
@@ -150,7 +150,7 @@ void NetJob::executeNextSubTask()
         return;
     if (isRunning() && isNetworkSilent()) {
         if (m_running.isEmpty())
-            emitFailed(requestOf(*m_failed.cbegin())->describeFailure());
+            endWithResults();
         return;
     }
     const auto isWanted = m_tryCount == 0 ? isRetryable : isRetryableAtOnce; // 0: the player asked for it

@@ -89,7 +89,7 @@ private:
     int m_maxTries = 3;
     bool m_askRetry = true;
     int m_manualTryCount = 0;
-    int m_unansweredCount = 0; ///< requests without an answer, in a row that began with a time-out
+    int m_unansweredCount = 0; ///< failed requests without an answer, in a row that began with a time-out
 
     std::optional<QString> m_heldBackReason; ///< the error message, while the player is being asked
     QPointer<QObject> m_retryWindow;

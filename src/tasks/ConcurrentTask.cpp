@@ -49,9 +49,12 @@ void ConcurrentTask::executeNextSubTask()
         startSubTask(m_queue.dequeue());
         return;
     }
-    if (!m_running.isEmpty())
-        return;
+    if (m_running.isEmpty())
+        endWithResults();
+}
 
+void ConcurrentTask::endWithResults()
+{
     if (m_failed.isEmpty()) {
         emitSucceeded();
         return;

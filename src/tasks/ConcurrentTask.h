@@ -52,6 +52,8 @@ protected:
     /// How many of the running subtasks count against the width.
     virtual int countUsedSlots() const;
     void scheduleNextSubTask();
+    /// Ends the composite: as failed if any subtask has failed.
+    void endWithResults();
 
     /// Updates progress and status; called whenever the number of queued, running or ended subtasks changes.
     virtual void updateState();
