@@ -131,17 +131,20 @@ void NetJob::executeTask()
 void NetJob::subTaskFinished(Task::Ptr task, TaskStepState state)
 {
     const Net::NetRequest& request = *requestOf(task);
-    if (request.replyStatusCode() > 0)
+    if (request.replyStatusCode() > 0) {
+        if (isNetworkSilent())
+            startAgain();
         m_unansweredCount = 0;
-    else if (state == TaskStepState::Failed && (request.hasTimedOut() || m_unansweredCount > 0))
+    } else if (state == TaskStepState::Failed && (request.hasTimedOut() || m_unansweredCount > 0)) {
         ++m_unansweredCount;
+    }
     ConcurrentTask::subTaskFinished(std::move(task), state);
 }
 
 /// Whether so many requests in a row had no answer that some of them must have had new connections.
 bool NetJob::isNetworkSilent() const
 {
-    return m_unansweredCount > std::max(m_width, defaultWidth);
+    return m_askRetry && m_unansweredCount > std::max(m_width, 2);
 }
 
 void NetJob::executeNextSubTask()
@@ -237,12 +240,17 @@ void NetJob::answerRetry(bool retry)
     if (retry) {
         m_tryCount = 0;
         m_unansweredCount = 0;
-        // One start for the failed requests, which are repeated one after the other, or as many as at the beginning.
-        for (auto starts = std::clamp<qsizetype>(m_queue.size(), 1, m_width); starts > 0; --starts)
-            scheduleNextSubTask();
+        startAgain();
     } else {
         ConcurrentTask::emitFailed(reason);
     }
+}
+
+/// Starts as many queued requests as at the beginning, or one of the failed, which are repeated one after the other.
+void NetJob::startAgain()
+{
+    for (auto starts = std::clamp<qsizetype>(m_queue.size(), 1, m_width); starts > 0; --starts)
+        scheduleNextSubTask();
 }
 
 /// Deletes the window later, as this may be called from one of its signals.

@@ -11,7 +11,8 @@
 /// often as the player wants and the settings allow, but never after an HTTP 404. A rate-limited request waits and
 /// retries by itself if it has `AutoRetry`; the job only repeats it when the player wants that.
 ///
-/// When nothing answers any more, fails without starting the other requests.
+/// When nothing answers any more, asks the player before it starts the other requests. With `setAskRetry(false)`, it
+/// starts them all.
 class NetJob : public ConcurrentTask
 {
     Q_OBJECT
@@ -76,6 +77,7 @@ private:
     using ConcurrentTask::addTask; // private, as a job only runs requests
 
     bool isNetworkSilent() const;
+    void startAgain();
     QStringList getDamagedFiles() const;
     bool mayAskRetry() const;
     bool hasFailed(bool (*isMeant)(const Net::NetRequest&)) const;

@@ -70,6 +70,20 @@ class tst_NetJob : public QObject
         return rests ? end : "never ended";
     }
 
+    /// Lets the requests for "/a" time out until `isReached` returns true.
+    bool timeOutUntil(const std::function<bool()>& isReached)
+    {
+        return QTest::qWaitFor([&] {
+            if (isReached())
+                return true;
+            for (QNetworkReply* reply : m_app.m_network.findChildren<QNetworkReply*>()) {
+                if (reply->url().path() == "/a")
+                    reply->abort(); // the time-out does just this
+            }
+            return false;
+        });
+    }
+
 private slots:
     void init()
     {
@@ -319,18 +333,37 @@ private slots:
         m_server->answers("/a", QList<Answer>(5, Answer("x")) + QList{Answer::never()});
         const auto job = makeJob(QList<QUrl>(100, m_server->url("/a")), 3);
         job->start();
-        while (m_offers.isEmpty()) {
-            const int ended = m_server->hits("/a") - 3;
-            for (QNetworkReply* reply : m_app.m_network.findChildren<QNetworkReply*>())
-                reply->abort(); // the time-out does just this
-            QVERIFY(QTest::qWaitFor([&] { return m_server->hits("/a") > ended + 3 || !m_offers.isEmpty(); }));
-        }
+        QVERIFY(timeOutUntil([&] { return !m_offers.isEmpty(); }));
         QVERIFY2(m_server->hits("/a") < 20, qPrintable(QString::number(m_server->hits("/a"))));
         QCOMPARE(job->size(), 100);
 
         m_server->on("/a", Answer("x"));
         job->answerRetry(true);
         QCOMPARE(run(*job), "succeeded");
+    }
+
+    void triesAllWhenItMayNotAsk()
+    {
+        m_server->on("/a", Answer::never());
+        m_server->on("/last", Answer("x"));
+        const auto job = makeJob(QList<QUrl>(20, m_server->url("/a")) << m_server->url("/last"), 3);
+        job->setAskRetry(false);
+        job->start();
+        QVERIFY(timeOutUntil([&] { return m_server->hits("/last") == 1; }));
+        job->abort();
+    }
+
+    void goesOnAsBeforeWhenOneIsAnsweredLate()
+    {
+        m_server->on("/a", Answer::never());
+        m_server->on("/b", Answer("x"));
+        m_server->holdBack("/b");
+        const auto job = makeJob(QList{m_server->url("/b")} + QList<QUrl>(50, m_server->url("/a")), 3);
+        job->start();
+        QVERIFY(timeOutUntil([&] { return job->getStatus().startsWith("Executing 1 task(s)"); }));
+        m_server->release();
+        QTRY_VERIFY(job->getStatus().startsWith("Executing 3 task(s)"));
+        job->abort();
     }
 
     void doesNotAskWithoutNetwork()
