@@ -10,6 +10,7 @@
 #include "ui/community/TarnwickSession.h"
 #include "ui/community/TarnwickSite.h"
 
+#include <QDir>
 #include <QGuiApplication>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -22,6 +23,7 @@
 #include <QRegularExpression>
 #include <QVBoxLayout>
 
+#include <fcntl.h>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
@@ -77,6 +79,17 @@ bool canStartWebEngine()
     return isWebViewPrepared && (geteuid() != 0 || qgetenv("QTWEBENGINE_DISABLE_SANDBOX") == "1") && hasOpenGL();
 }
 
+/// Keeps the web engine's sockets from programs that the launcher starts. The engine's processes would otherwise run
+/// until the last of these programs has ended.
+void closeSocketsOnExec()
+{
+    for (const QFileInfo& entry : QDir("/proc/self/fd").entryInfoList(QDir::System)) {
+        const int file = entry.fileName().toInt();
+        if (file > STDERR_FILENO && entry.symLinkTarget().contains("/socket:["))
+            ::fcntl(file, F_SETFD, FD_CLOEXEC);
+    }
+}
+
 /// Loads the web view, and has it show light pages even if the desktop prefers dark colours. The web engine starts with
 /// the first view, and then reads its flags from the environment. The player's own flags are last, and take precedence.
 void loadWebView(QQuickView& view)
@@ -89,6 +102,7 @@ void loadWebView(QQuickView& view)
         qunsetenv(flagsName);
     else
         qputenv(flagsName, flags);
+    closeSocketsOnExec();
 }
 
 } // namespace

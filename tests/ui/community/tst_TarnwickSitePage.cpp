@@ -9,6 +9,7 @@
 
 #include <QDesktopServices>
 #include <QLabel>
+#include <QProcess>
 #include <QQuickItem>
 #include <QQuickView>
 #include <QTest>
@@ -393,6 +394,16 @@ private slots:
         const HttpRequest request = proxy.lastRequest(page);
         QCOMPARE(request.header("Proxy-Authorization"), "Basic " + QByteArray("Steve:secret").toBase64());
         QCOMPARE(request.header("Authorization"), "");
+    }
+
+    void sharesNoSocketsWithOtherPrograms()
+    {
+        show(TarnwickSitePage::Wiki);
+        QProcess program;
+        program.start("ls", {"-l", "/proc/self/fd"});
+        QVERIFY(program.waitForFinished());
+        const QByteArray files = program.readAll();
+        QVERIFY2(!files.contains("socket:"), files.constData());
     }
 
     void recoversFromALostWebEngine()
