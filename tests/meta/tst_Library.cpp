@@ -230,10 +230,13 @@ private slots:
             return "'downloads': {'artifact': {'size': 3, 'url': '" + m_server.url("/c.jar").toEncoded() +
                    "', 'sha1': '" + sha1 + "'}}";
         };
+        const auto withDigestOf = [&](const QByteArray& content) {
+            return withDigest(QCryptographicHash::hash(content, QCryptographicHash::Sha1).toHex());
+        };
 
         QCOMPARE(download(withDigest("00")), "failed");
         QVERIFY(!QFile::exists("libraries/a/b/c/1/c-1.jar"));
-        QCOMPARE(download(withDigest(QCryptographicHash::hash(jar, QCryptographicHash::Sha1).toHex())), "succeeded");
+        QCOMPARE(download(withDigestOf(jar)), "succeeded");
         QCOMPARE(FS::read("libraries/a/b/c/1/c-1.jar"), jar);
         QCOMPARE(download("'url': ''"), "cached");
         QCOMPARE(download("'BWR-hint': 'always-stale'"), "succeeded");
@@ -244,6 +247,11 @@ private slots:
             QCOMPARE(download("'BWR-hint': 'always-stale'"), "succeeded");
             QCOMPARE(FS::read("libraries/a/b/c/1/c-1.jar"), jar);
         }
+
+        // With the right checksum, a file is good even if it is no archive.
+        m_server.on("/c.jar", Answer("text"));
+        QCOMPARE(download("'name': 'x:text:1', " + withDigestOf("text")), "succeeded");
+        QCOMPARE(download("'name': 'x:text:1', " + withDigestOf("text")), "cached");
     }
 
     void replacesPagesByArchives_data()
