@@ -239,7 +239,7 @@ void NetJob::answerRetry(bool retry)
     const QString reason = *std::exchange(m_heldBackReason, std::nullopt);
     if (retry) {
         m_tryCount = 0;
-        m_unansweredCount = 0;
+        m_unansweredCount = std::min(m_unansweredCount, 1); // the row goes on until there is an answer
         startAgain();
     } else {
         ConcurrentTask::emitFailed(reason);

@@ -330,6 +330,7 @@ private slots:
 
     void asksWhenNothingAnswersAnyMore()
     {
+        m_app.settings()->set("NumberOfManualRetries", 2);
         m_server->answers("/a", QList<Answer>(5, Answer("x")) + QList{Answer::never()});
         const auto job = makeJob(QList<QUrl>(100, m_server->url("/a")), 3);
         job->start();
@@ -337,6 +338,13 @@ private slots:
         QVERIFY2(m_server->hits("/a") < 20, qPrintable(QString::number(m_server->hits("/a"))));
         QCOMPARE(job->size(), 100);
 
+        const quint16 port = m_server->url("/").port();
+        m_server.reset();
+        job->answerRetry(true); // fails without time-outs now
+        QTRY_COMPARE(m_offers.size(), 2);
+        QVERIFY(job->getFailedActions().size() < 20);
+
+        m_server = std::make_unique<HttpServer>(HttpServer::Http, port);
         m_server->on("/a", Answer("x"));
         job->answerRetry(true);
         QCOMPARE(run(*job), "succeeded");
