@@ -399,6 +399,7 @@ private slots:
     void sharesNoSocketsWithOtherPrograms()
     {
         show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
         QProcess program;
         program.start("ls", {"-l", "/proc/self/fd"});
         QVERIFY(program.waitForFinished());
