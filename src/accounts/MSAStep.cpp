@@ -39,6 +39,13 @@ QByteArray makeCodeVerifier()
     return toText(random);
 }
 
+/// Whether the answer is a page. Some networks answer each request with a page of their own.
+bool isPage(const QNetworkReply& request)
+{
+    return request.error() == QNetworkReply::NoError &&
+           request.header(QNetworkRequest::ContentTypeHeader).toString().startsWith("text/html");
+}
+
 /// Tells the player why there is no answer from the service.
 QString whyUnanswered(const QNetworkReply& request)
 {
@@ -46,6 +53,8 @@ QString whyUnanswered(const QNetworkReply& request)
     const QUrl target = request.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     if (!target.isEmpty())
         return MSAStep::tr("%1 leads on to %2.").arg(host, request.url().resolved(target).host());
+    if (isPage(request))
+        return MSAStep::tr("%1 answers with a web page. This network may need a log-in.").arg(host);
     if (request.error() == QNetworkReply::OperationCanceledError) // by the time limit
         return MSAStep::tr("%1 did not answer in time.").arg(host);
     return request.errorString();
@@ -198,7 +207,8 @@ void MSAStep::onRequestFailed()
 {
     // Usually leads to the login page of a public network. Not followed, as the request contains tokens.
     const bool isRedirected = m_request->attribute(QNetworkRequest::RedirectionTargetAttribute).isValid();
-    const auto error = isRedirected ? QNetworkReply::UnknownNetworkError : m_request->error();
+    const bool isFromNetwork = isRedirected || isPage(*m_request);
+    const auto error = isFromNetwork ? QNetworkReply::UnknownNetworkError : m_request->error();
     const bool isRefused = Net::isApplicationError(error) && !Net::isServerError(error);
     if (isRefused) {
         const auto answer = QJsonDocument::fromJson(m_request->readAll()).object();
@@ -213,7 +223,7 @@ void MSAStep::onRequestFailed()
     if (isUnreachable)
         message = StringUtils::withReason(message, whyUnanswered(*m_request));
     qWarning() << message;
-    if (!m_silent && !isRedirected) {
+    if (!m_silent && !isFromNetwork) {
         finish(AccountTaskState::SessionExpired, message);
     } else if (isUnreachable) {
         m_data->lastNetworkError = error;

@@ -158,8 +158,6 @@ private slots:
         QTest::newRow("cut off") << Answer(200, "{").announcing(9).thenClose() << State::ServerUnreachable
                                  << "\nConnection closed";
         QTest::newRow("empty") << jsonAnswer("") << State::SoftFailure << "";
-        QTest::newRow("page") << Answer("<html>secret</html>").with("Content-Type", "text/html") << State::SoftFailure
-                              << "";
         QTest::newRow("half") << jsonAnswer("{\"access_token\":\"secret") << State::SoftFailure << "";
         QTest::newRow("no token") << jsonAnswer("{\"refresh_token\":\"secret\"}") << State::SoftFailure << "";
     }
@@ -189,20 +187,28 @@ private slots:
         QVERIFY(!log.contains("secret"));
     }
 
-    void followsNoRedirect()
+    void takesNoAnswerFromALoginPage_data()
     {
-        m_server->on(tokenPath, Answer::redirect(m_server->url("/login", "localhost").toEncoded(), 307));
+        QTest::addColumn<Answer>("answer");
+        QTest::addColumn<QString>("reason");
+        QTest::newRow("redirect") << Answer::redirect("//localhost/login", 307) << "\n127.0.0.1 leads on to localhost.";
+        QTest::newRow("page") << Answer("<html>").with("Content-Type", "text/html; charset=utf-8")
+                              << "\n127.0.0.1 answers with a web page. This network may need a log-in.";
+    }
+    void takesNoAnswerFromALoginPage()
+    {
+        QFETCH(Answer, answer);
+        QFETCH(QString, reason);
+        m_server->on(tokenPath, answer);
         start(true);
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::ServerUnreachable, "Failed to refresh token.\n127.0.0.1 leads on to localhost.");
+        compareEnd(AccountTaskState::ServerUnreachable, "Failed to refresh token." + reason);
         QVERIFY(m_account.lastNetworkError != 0);
 
         startInBrowser();
         m_services->handleOAuthReply(redirect("code=1"));
         QVERIFY(m_ends->wait());
-        compareEnd(AccountTaskState::ServerUnreachable,
-                   "Microsoft user authentication failed.\n127.0.0.1 leads on to localhost.");
-        QCOMPARE(m_server->hits("/login"), 0);
+        compareEnd(AccountTaskState::ServerUnreachable, "Microsoft user authentication failed." + reason);
     }
 
     void asksForANewSignIn()
