@@ -374,7 +374,8 @@ void TarnwickSitePage::pageFailed()
 
 void TarnwickSitePage::pageReady(const QUrl& url)
 {
-    closeSocketsOnExec(); // the page may have a new process
+    // The page may have a new process.
+    closeSocketsOnExec();
     const bool isOurs = TarnwickSite::isOurs(url); // false after a link to another site
     if (m_state == State::Unlinked) {
         if (isOurs) // the map was just opening when the player disconnected
