@@ -16,8 +16,9 @@ class tst_SettingNames : public QObject
 private slots:
     void sourcesOnlyNameRegisteredSettings()
     {
-        // CTest starts this test in src/. `TestGame` changes the working directory.
-        QDirIterator sources(QDir::currentPath(), {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
+        // This test is started in the project's folder. `TestGame` changes the working directory.
+        QDirIterator sources(QDir::current().filePath("src"), {"*.cpp", "*.h"}, QDir::Files,
+                             QDirIterator::Subdirectories);
         TestGame game;
         SettingsObject* const global = game.services().settings();
         SettingsObject* const own = game.instance().settings();
