@@ -52,6 +52,7 @@ QMutex& mutexFor(const QString& fileName)
 
 /// Installs the downloaded file and its metadata. Runs on worker threads, as writing metadata waits for the disk, and
 /// may outlive the task. Replaces the old version in one step, so that a killed launcher leaves the old or the new one.
+/// Files that the player has added or edited go to the trash immediately before that step.
 ///
 /// File names in this class do not contain ".disabled", except for those that `find` returns.
 class ResourceDownloadTask::Installation
@@ -98,7 +99,8 @@ private:
     QStringList findInstalledVersions(const ModIds& allInstalledModIds) const;
     QString findOldVersion(const QStringList& installedVersions = {}) const;
     QString writeRecord();
-    QString putInPlaceWithRecord(const QString& path);
+    QString putInPlaceWithRecord(const QString& path, const QStringList& oldFiles);
+    QString replaceFiles(const QStringList& oldFiles, const QString& path) const;
 
     const QDir m_folder;
     const QString m_indexPath;
@@ -236,7 +238,7 @@ QString ResourceDownloadTask::Installation::install(const ModIds& allInstalledMo
     const QString namesake = find(fileName());
     const bool staysDisabled = m_isUpdate && isDisabledName(oldFile) && namesake != fileName();
     const QString path = m_folder.filePath(staysDisabled ? disabledName(fileName()) : fileName());
-    if (const QString failure = putInPlaceWithRecord(path); !failure.isEmpty())
+    if (const QString failure = putInPlaceWithRecord(path, {oldFile, namesake}); !failure.isEmpty())
         return failure;
 
     if (!missingFile.isEmpty() && missingFile != fileName())
@@ -245,39 +247,63 @@ QString ResourceDownloadTask::Installation::install(const ModIds& allInstalledMo
         const QString oldPath = m_folder.filePath(name);
         std::error_code error;
         // On some disks, names that differ only in case are the same file.
-        if (name.isEmpty() ||
-            std::filesystem::equivalent(FS::toFilesystemPath(oldPath), FS::toFilesystemPath(path), error))
-            continue;
-        const bool canBeDownloaded = recordOf(enabledName(name)).isValid();
-        if (canBeDownloaded || !FS::trash(oldPath))
-            FS::deletePath(oldPath);
+        if (!name.isEmpty() &&
+            !std::filesystem::equivalent(FS::toFilesystemPath(oldPath), FS::toFilesystemPath(path), error))
+            QFile::remove(oldPath); // keeps folders, as players may have unpacked them there
     }
     return {};
 }
 
-/// Moves the file into place, and writes its metadata.
-QString ResourceDownloadTask::Installation::putInPlaceWithRecord(const QString& path)
+/// Moves the file into place, and writes its metadata. On errors, changes nothing.
+QString ResourceDownloadTask::Installation::putInPlaceWithRecord(const QString& path, const QStringList& oldFiles)
 {
     // `writeRecordIfNew` has written the metadata of a new file, unless another download has taken the name since.
     const bool isRecordDue =
         m_isIndexed && (m_oldFileName != fileName() || V1::toText(recordOf(fileName())) != V1::toText(m_record));
     if (const QString failure = isRecordDue ? writeRecord() : QString(); !failure.isEmpty())
         return failure;
-    std::error_code error;
-    std::filesystem::rename(FS::toFilesystemPath(m_temporaryPath), FS::toFilesystemPath(path), error);
-    if (!error) {
+    const QString failure = replaceFiles(oldFiles, path);
+    if (failure.isEmpty()) {
         if (!m_isIndexed)
             m_records.remove(fileName()); // the metadata of the previous file
-        return {};
-    }
-    if (isRecordDue) {
+    } else if (isRecordDue) {
         m_records.remove(fileName());
         for (const QString& name : {m_oldFileName, fileName()}) {
             V1::Mod old = recordOf(name);
             m_records.write(old);
         }
     }
-    return tr("Could not write into %1: %2").arg(path, QString::fromStdString(error.message()));
+    return failure;
+}
+
+/// Moves the file into place. Before that, moves those of the old files to the trash that the launcher cannot download
+/// again, as the player has added or edited them. On errors, moves them back.
+QString ResourceDownloadTask::Installation::replaceFiles(const QStringList& oldFiles, const QString& path) const
+{
+    QHash<QString, QString> trashed; // the paths in the trash, by the old ones
+    QString failure;
+    for (const QString& name : oldFiles) {
+        const QString oldPath = m_folder.filePath(name);
+        if (!QFileInfo(oldPath).isFile() || FS::haveSameContent(oldPath, m_temporaryPath) ||
+            ResourceRecords::hasRecordedHash(recordOf(enabledName(name)), oldPath))
+            continue;
+        QString pathInTrash;
+        if (!FS::trash(oldPath, &pathInTrash)) {
+            failure = tr("Could not move %1 to the trash. Move or delete it yourself, and try again.").arg(oldPath);
+            break;
+        }
+        trashed.insert(oldPath, pathInTrash);
+    }
+    std::error_code error;
+    if (failure.isEmpty())
+        std::filesystem::rename(FS::toFilesystemPath(m_temporaryPath), FS::toFilesystemPath(path), error);
+    if (error)
+        failure = tr("Could not write into %1: %2").arg(path, QString::fromStdString(error.message()));
+    if (!failure.isEmpty()) {
+        for (auto file = trashed.cbegin(); file != trashed.cend(); ++file)
+            FS::restoreFromTrash(file.value(), file.key());
+    }
+    return failure;
 }
 
 ResourceDownloadTask::ResourceDownloadTask(ModPlatform::IndexedPack::Ptr pack,

@@ -8,9 +8,9 @@ namespace Net {
 struct ModrinthDownloadMeta;
 }
 
-/// Downloads a version of a project into a folder of an instance, with a metadata file. Deletes the previously
-/// installed version, or the same mod from elsewhere, after the new file is in place. If another file already has the
-/// name, the new file gets a free one.
+/// Downloads a version of a project into a folder of an instance, with a metadata file. Replaces the previously
+/// installed version, or the same mod from elsewhere. Files that the player has added or edited go to the trash; where
+/// that fails, so does the task. If another file already has the name, the new file gets a free one.
 class ResourceDownloadTask : public Task
 {
     Q_OBJECT

@@ -243,6 +243,42 @@ private slots:
         QCOMPARE(left, QStringList({"new.jar: mod 2 < LanternL", "pack.jar: mod 1"}));
     }
 
+    void keepsEditedFilesInTheTrash_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("update"); ///< the file to update; empty for a download
+        QTest::addColumn<QString>("result");
+        QTest::newRow("update") << "old.jar" << "old.jar" << "new.jar";
+        QTest::newRow("update of a disabled file") << "old.jar.disabled" << "old.jar" << "new.jar.disabled";
+        QTest::newRow("update under the same name") << "new.jar" << "new.jar" << "new.jar";
+        QTest::newRow("download") << "old.jar" << "" << "new.jar";
+        QTest::newRow("download of this name") << "new.jar" << "" << "new.jar";
+    }
+    void keepsEditedFilesInTheTrash()
+    {
+        QFETCH(const QString, file);
+        QFETCH(const QString, update);
+        QFETCH(const QString, result);
+        install({file + ": old < LanternL"});
+        FS::write("mods/" + file, "edited");
+        const QStringList before = files();
+        qputenv("XDG_DATA_HOME", m_data->path("home").toUtf8());
+        const auto restore = qScopeGuard([] { qunsetenv("XDG_DATA_HOME"); });
+
+        makeFiles(".", {"home"}); // no folder, so there is no trash
+        const auto failing = createTask("new.jar", true, update);
+        runToEnd(*failing);
+        QCOMPARE(failing->failReason(), "Could not move " + m_data->path("mods/" + file) +
+                                            " to the trash. Move or delete it yourself, and try again.");
+        QCOMPARE(files(), before);
+        QCOMPARE(ResourceRecords(m_list->indexDir()).find(QString(file).remove(".disabled")).fileId, "file");
+
+        QVERIFY(QFile::remove("home"));
+        runToEnd(*createTask("new.jar", true, update));
+        QCOMPARE(files(), QStringList(result + ": new < LanternL"));
+        QCOMPARE(contentOf("home/Trash/files/" + file), "edited");
+    }
+
     /// Half of the downloads have the same file name.
     void installsManyAtOnceIntoANewInstance()
     {
@@ -374,11 +410,12 @@ private slots:
     /// The folder can be a pack that the player has unpacked there.
     void doesNotReplaceAFolder()
     {
-        install({"new.jar: old < LanternL"});
+        install({"new.jar: old < LanternL", "old.jar: old < LanternL"});
         QFile::remove("mods/new.jar");
         makeFiles("mods", {"new.jar/inside"});
+        FS::write("mods/old.jar", "edited");
         const QStringList before = files();
-        const auto task = createTask("new.jar");
+        const auto task = createTask("new.jar", true, "old.jar");
         runToEnd(*task);
         QVERIFY2(task->failReason().contains("/mods/new.jar: "), qPrintable(task->failReason()));
         QCOMPARE(files(), before);
