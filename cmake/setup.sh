@@ -5,8 +5,8 @@ die() { printf 'Error: %s\n' "$*" >&2; exit 1; }
 
 build_packages=(g++ cmake ninja-build pkg-config ccache mold default-jdk-headless
     qt6-base-dev qt6-base-dev-tools qt6-declarative-dev qt6-networkauth-dev qt6-svg-dev
-    libgl1-mesa-dev libssl-dev zlib1g-dev libarchive-dev libqrencode-dev libsecret-1-dev libcmark-dev
-    libtomlplusplus-dev libqt6opengl6-dev)
+    libgl1-mesa-dev libssl-dev zlib1g-dev libarchive-dev libqrencode-dev libsecret-1-dev
+    libcmark-gfm-dev libcmark-gfm-extensions-dev libtomlplusplus-dev libqt6opengl6-dev)
 # Libraries that the launcher loads and programs that it calls at run time.
 run_packages=(fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n
     qt6-webview-plugins qml6-module-qtwebview qml6-module-qtquick qml6-module-qtquick-window qml6-module-qtqml

@@ -1,17 +1,46 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/Markdown.h"
 
-#include <cmark.h>
+#include <cmark-gfm-core-extensions.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 
+namespace {
+
+/// The parser gives each row of a table as many cells as its head has, so a few kilobytes could become a million cells.
+bool mayHaveHugeTable(const QByteArray& text)
+{
+    const QList<QByteArray> lines = text.split('\n');
+    qsizetype columns = 0;
+    for (const QByteArray& line : lines)
+        columns = std::max(columns, line.count('|'));
+    return columns * lines.size() > 100'000;
+}
+
+} // namespace
+
 QString markdownToHTML(const QString& markdown)
 {
-    const QByteArray text = markdown.toUtf8();
+    const QByteArray text = markdown.toUtf8().replace("\r\n", "\n").replace('\r', '\n');
     // Soft line breaks become spaces, as the text was wrapped for another width than the view's.
-    const std::unique_ptr<char, decltype(&std::free)> html(
-        cmark_markdown_to_html(text.constData(), size_t(text.size()), CMARK_OPT_UNSAFE | CMARK_OPT_NOBREAKS),
-        &std::free);
+    constexpr int options = CMARK_OPT_UNSAFE | CMARK_OPT_NOBREAKS;
+    const std::unique_ptr<cmark_parser, decltype(&cmark_parser_free)> parser(cmark_parser_new(options),
+                                                                             &cmark_parser_free);
+    cmark_gfm_core_extensions_ensure_registered();
+    const auto enable = [&](const char* extension) {
+        cmark_parser_attach_syntax_extension(parser.get(), cmark_find_syntax_extension(extension));
+    };
+    enable("autolink");
+    enable("strikethrough");
+    if (!mayHaveHugeTable(text))
+        enable("table");
+
+    cmark_parser_feed(parser.get(), text.constData(), size_t(text.size()));
+    const std::unique_ptr<cmark_node, decltype(&cmark_node_free)> document(cmark_parser_finish(parser.get()),
+                                                                           &cmark_node_free);
+    const std::unique_ptr<char, decltype(&std::free)> html(cmark_render_html(document.get(), options, nullptr),
+                                                           &std::free);
     return QString::fromUtf8(html.get());
 }

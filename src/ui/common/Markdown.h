@@ -3,5 +3,6 @@
 
 #include <QString>
 
-/// Keeps raw HTML and links of every scheme, so the view has to block what it must not load or open.
+/// Supports tables, plain addresses and strikethrough as GitHub does. Keeps raw HTML and links of every scheme, so the
+/// view has to block what it must not load or open.
 QString markdownToHTML(const QString& markdown);

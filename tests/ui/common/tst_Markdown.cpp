@@ -24,11 +24,28 @@ private slots:
                                        << "<center>\n<b>a</b>\n</center>\n";
         QTest::newRow("link of any scheme") << "[a](launcher:b)"
                                             << "<p><a href=\"launcher:b\">a</a></p>\n";
+        QTest::newRow("table") << "|a|b|\n|-|-|\n|c|"
+                               << "<table>\n<thead>\n<tr>\n<th>a</th>\n<th>b</th>\n</tr>\n</thead>\n<tbody>\n<tr>\n"
+                                  "<td>c</td>\n<td></td>\n</tr>\n</tbody>\n</table>\n";
+        QTest::newRow("plain address") << "at https://a.example/b."
+                                       << "<p>at <a href=\"https://a.example/b\">https://a.example/b</a>.</p>\n";
+        QTest::newRow("struck out") << "~~a~~"
+                                    << "<p><del>a</del></p>\n";
     }
     void becomesHtml()
     {
         QFETCH(QString, markdown);
         QTEST(markdownToHTML(markdown), "html");
+    }
+
+    /// Each short row would get as many cells as the head has.
+    void leavesOutHugeTables()
+    {
+        for (const QString lineBreak : {"\n", "\r"}) {
+            const QString head = QString("|a").repeated(500) + lineBreak + QString("|-").repeated(500) + lineBreak;
+            QVERIFY(markdownToHTML(head).contains("<table>"));
+            QVERIFY(!markdownToHTML(head + ("|" + lineBreak).repeated(300)).contains("<table>"));
+        }
     }
 };
 
