@@ -24,7 +24,7 @@ void ModPage::setFilterWidget(std::unique_ptr<ModFilterWidget> panel, const Net:
 }
 
 /// `getFilter` resets the change mark.
-bool ModPage::hasFilterChanged()
+bool ModPage::takeFilterChange()
 {
     const bool hasChanged = m_filterPanel->changeMark();
     m_filterPanel->getFilter();

@@ -28,7 +28,7 @@ protected:
     QString kindPluralName() const override { return tr("mods"); }
     QString kindSingularName() const override { return tr("mod"); }
     ProjectUrlFolders projectUrlFolders() const override { return {.modrinth = "mod", .flame = "mc-mods"}; }
-    bool hasFilterChanged() override;
+    bool takeFilterChange() override;
 
 private:
     ModFilterWidget* m_filterPanel = nullptr;

@@ -173,7 +173,7 @@ void ResourcePage::triggerSearch()
     if (m_chosenVersion < 0)
         updateKindTexts(); // otherwise the button still says that versions are loading
     updateSelectionButton();
-    m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), hasFilterChanged());
+    m_model->searchWithTerm(getSearchTerm(), m_ui->sortByBox->currentData().toInt(), takeFilterChange());
 }
 
 void ResourcePage::runAfterSearch(const std::function<void()>& handler)

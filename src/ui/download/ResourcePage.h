@@ -66,7 +66,7 @@ protected:
     virtual QString kindSingularName() const = 0;
     virtual ProjectUrlFolders projectUrlFolders() const = 0;
     /// Returns whether the filter has changed since the last call.
-    virtual bool hasFilterChanged() { return false; }
+    virtual bool takeFilterChange() { return false; }
     /// Opens a link of the description: a project in this dialog, any other link in the browser.
     virtual void openUrl(const QUrl& url);
 
