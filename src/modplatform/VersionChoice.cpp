@@ -117,7 +117,7 @@ bool isOlder(const IndexedVersion& one, const IndexedVersion& other)
 std::pair<QStringList, QString> splitFileName(const QString& fileName)
 {
     static const QRegularExpression word(
-        "(?<![\\d.])\\d+x\\d*|"
+        "(?<![\\d.])\\d+(x\\d*|(px|k)(?!\\pL))|(?<![\\pL\\d])x\\d+|"
         "(?<!\\pL)(?!(alpha|beta|pre(release)?|rc|snapshot|release|final|(hot|bug)?fix(ed|es)?|patch(ed)?|updated?)"
         "(?!\\pL))\\pL{2,}");
     static const QRegularExpression separators("[^\\pL\\d]+");

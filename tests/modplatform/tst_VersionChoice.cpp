@@ -120,7 +120,10 @@ private slots:
                 versions.append(named(file, version(QChar(char('a' + versions.size())))));
             row(name, versions, installed({}, withoutDate(versions.first())), chosen);
         };
-        update("no other size", {"Pack-16x-1.0.zip", "Pack-32x-1.0.zip"}, "a");
+        for (const char* size : {"%1x", "x%1", "%1px", "%1K", "%1xHD", "%1x%1"}) {
+            const QString name = "Pack " + QString(size) + " 1.0.zip";
+            update(qPrintable("no other size: " + name), {name.arg(16), name.arg(32)}, "a");
+        }
         update("no size at all", {"Pack 1.0.zip", "Pack 1.0 32x.zip"}, "a");
         update("no longer name", {"Pack 1.0 32x.zip", "Pack 1.0.zip"}, "a");
         update("the next one in its size", {"Pack-16x-1.0.zip", "Pack-16x-1.1.zip", "Pack-32x-1.1.zip"}, "b");
@@ -129,6 +132,7 @@ private slots:
         for (const char* next : {"x-1.0-beta2.jar", "x-1.0-rc1.jar", "x-1.0.jar", "x-1.0-beta1-fixed.jar",
                                  "x-1.0-beta1-hotfix.jar", "y-2.jar"})
             update(qPrintable(QString("no other variant: ") + next), {"x-1.0-beta1.jar", next}, "b");
+        update("no size either", {"Pack-hotfix1.zip", "Pack-hotfix2.zip"}, "b");
         update("no number to tell by", {"Winter.zip", "Summer.zip"}, "b");
         row("over to its own loader", {version("b", Fabric), version("c", Quilt), version("d", Fabric)},
             installed(quilt, version("b", Fabric)), "c");
