@@ -17,6 +17,8 @@
 
 #include <QScopeGuard>
 
+#include <sys/stat.h>
+
 namespace V1 = Packwiz::V1;
 
 namespace {
@@ -46,6 +48,25 @@ QMutex& mutexFor(const QString& fileName)
 {
     static std::array<QMutex, 64> mutexes;
     return mutexes[qHash(fileName.section(" (", 0, 0).section('.', 0, 0).toLower()) % mutexes.size()];
+}
+
+/// Like `modIdsIn`, but reads each file only once, also when it is renamed. Each new mod is compared with all others
+/// that are being installed at the same time.
+QSet<QString> modIdsReadOnce(const QString& path)
+{
+    struct stat file = {};
+    ::stat(FS::toFilesystemPath(path).c_str(), &file);
+    const std::tuple key(file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+    static std::map<decltype(key), QSet<QString>> knownIds;
+    static QMutex mutex;
+    {
+        const QMutexLocker lock(&mutex);
+        if (const auto known = knownIds.find(key); known != knownIds.end())
+            return known->second;
+    }
+    const QSet<QString> ids = modIdsIn(path);
+    const QMutexLocker lock(&mutex);
+    return knownIds[key] = ids;
 }
 
 } // namespace
@@ -158,14 +179,14 @@ bool ResourceDownloadTask::Installation::canReplace(const QString& fileName) con
 /// already identified as other mods.
 QStringList ResourceDownloadTask::Installation::findInstalledVersions(const ModIds& allInstalledModIds) const
 {
-    const QSet<QString> ids = modIdsIn(m_temporaryPath);
+    const QSet<QString> ids = modIdsReadOnce(m_temporaryPath);
     QStringList names;
     for (const QString& file : ids.isEmpty() ? QStringList() : m_folder.entryList(QDir::Files)) {
         const QString path = m_folder.filePath(file);
         const QString id = allInstalledModIds.value(enabledName(file));
         if ((!id.isEmpty() && !ids.contains(id)) || (m_managed && m_managed->isManaged(path)))
             continue;
-        const QSet<QString> oldIds = modIdsIn(path);
+        const QSet<QString> oldIds = modIdsReadOnce(path);
         if (!oldIds.isEmpty() && ids.contains(oldIds))
             names.append(enabledName(file));
     }
