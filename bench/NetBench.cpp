@@ -32,14 +32,15 @@ constexpr auto syncTime = std::chrono::milliseconds(15);
 
 std::atomic<bool> isDiskSlow = false;
 
-/// Answers every request with the same file. Each connection has a blocking thread of its own, as the server of the
-/// tests would slow both sides down.
+/// Answers the request for "/1" with the second file, and so on, or all requests with the only file. Each connection
+/// has a blocking thread of its own, as the server of the tests would slow both sides down.
 class FileServer
 {
 public:
-    explicit FileServer(const QByteArray& file)
-        : m_answer("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(file.size()) + "\r\n\r\n" + file)
+    explicit FileServer(const QByteArrayList& files)
     {
+        for (const QByteArray& file : files)
+            m_answers += "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(file.size()) + "\r\n\r\n" + file;
         sockaddr_in address = {};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
@@ -68,12 +69,12 @@ private:
             const int client = ::accept(m_socket, nullptr, nullptr);
             if (client < 0)
                 return;
-            std::thread(serve, client, m_answer).detach();
+            std::thread(serve, client, m_answers).detach();
         }
     }
 
     /// Answers requests until the client closes the connection.
-    static void serve(int client, const QByteArray& answer)
+    static void serve(int client, const QByteArrayList& answers)
     {
         const int on = 1;
         ::setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
@@ -83,6 +84,8 @@ private:
             request.append(buffer, size);
             if (!request.endsWith("\r\n\r\n"))
                 continue;
+            const int file = request.split(' ')[1].mid(1).toInt(); // of "GET /1 HTTP/1.1"
+            const QByteArray& answer = answers[file % answers.size()];
             request.clear();
             std::this_thread::sleep_for(roundTrip);
             if (::write(client, answer.data(), answer.size()) != answer.size())
@@ -91,7 +94,7 @@ private:
         ::close(client);
     }
 
-    const QByteArray m_answer;
+    QByteArrayList m_answers;
     const int m_socket = ::socket(AF_INET, SOCK_STREAM, 0);
     int m_port = 0;
     std::thread m_thread;
@@ -110,7 +113,7 @@ Work downloadByCurl(const QDir& input, const FileServer& server, int fileCount)
 Comparison download(const QDir& input, int fileCount, Net::NetRequest::Options options,
                     const std::function<void(NetJob&)>& run)
 {
-    const auto server = std::make_shared<FileServer>(QByteArray(4096, 'x'));
+    const auto server = std::make_shared<FileServer>(QByteArrayList{QByteArray(4096, 'x')});
     return {
         .tool = "curl --parallel",
         .byLauncher =
@@ -175,10 +178,14 @@ Comparison downloadLibraries(const QDir& input)
 Comparison installMods(const QDir& input)
 {
     constexpr int modCount = 500;
-    makeMods(QDir(input.filePath("mods")), 1);
-    const QByteArray mod = FS::read(input.filePath("mods/0.jar"));
-    const QByteArray digest = QCryptographicHash::hash(mod, QCryptographicHash::Sha512).toHex();
-    const auto server = std::make_shared<FileServer>(mod);
+    makeMods(QDir(input.filePath("mods")), modCount);
+    QByteArrayList files;
+    QByteArrayList digests;
+    for (int number = 0; number < modCount; ++number) {
+        files += FS::read(input.filePath(QString("mods/%1.jar").arg(number)));
+        digests += QCryptographicHash::hash(files.last(), QCryptographicHash::Sha512).toHex();
+    }
+    const auto server = std::make_shared<FileServer>(files);
     const auto game = std::make_shared<TestGame>();
     return {
         .tool = "curl --parallel",
@@ -189,7 +196,7 @@ Comparison installMods(const QDir& input)
                 const int atOnce = game->services().settings()->get("NumberOfConcurrentDownloads").toInt();
                 auto downloads = std::make_unique<ConcurrentTask>("Download Mods", atOnce);
                 for (int number = 0; number < modCount; ++number)
-                    downloads->addTask(installTask(number, server->url(number), digest, mods));
+                    downloads->addTask(installTask(number, server->url(number), digests[number], mods));
                 require(ProgressDialog().execWithTask(std::move(downloads)) == QDialog::Accepted, "installing mods");
             },
         .byTool = downloadByCurl(input, *server, modCount),
@@ -202,7 +209,7 @@ Comparison installPack(const QDir& input)
     constexpr int fileCount = 500;
     makeMods(QDir(input.filePath("mods")), 1);
     const QByteArray mod = FS::read(input.filePath("mods/0.jar"));
-    const auto server = std::make_shared<FileServer>(mod);
+    const auto server = std::make_shared<FileServer>(QByteArrayList{mod});
     const QJsonObject hashes{{"sha512", QString(QCryptographicHash::hash(mod, QCryptographicHash::Sha512).toHex())}};
     QJsonArray files;
     for (int number = 0; number < fileCount; ++number)

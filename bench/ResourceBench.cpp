@@ -32,14 +32,17 @@ void makeMods(const QDir& folder, int count)
 {
     const QDir content(folder.filePath("../content"));
     content.mkpath("classes");
-    writeFile(content.filePath("fabric.mod.json"), R"({"schemaVersion":1,"id":"a","version":"1"})");
     for (int i = 0; i < 200; ++i)
         writeFile(content.filePath("classes/" + QString::number(i)), QByteArray::number(i).repeated(1000));
     folder.mkpath(".");
-    const QString first = folder.filePath("0.jar");
-    runTool("zip", {"-r", first, "."}, content);
-    for (int i = 1; i < count; ++i)
-        require(QFile::copy(first, folder.filePath(QString("%1.jar").arg(i))), "copying a mod");
+    for (int i = 0; i < count; ++i) {
+        const QString mod = folder.filePath(QString("%1.jar").arg(i));
+        if (i > 0)
+            require(QFile::copy(folder.filePath("0.jar"), mod), "copying a mod");
+        const QByteArray details = R"({"schemaVersion":1,"id":"mod%","version":"1"})";
+        writeFile(content.filePath("fabric.mod.json"), QByteArray(details).replace('%', QByteArray::number(i)));
+        runTool("zip", {"-r", mod, i > 0 ? "fabric.mod.json" : "."}, content);
+    }
 }
 
 Comparison listMods(const QDir& input)
