@@ -50,6 +50,15 @@ QString iconOf(const QJsonValue& value)
     return widest.toString();
 }
 
+/// Reads an array of ids, or of objects with an id.
+QStringList idsOf(const QJsonValue& value)
+{
+    QStringList ids;
+    for (const QJsonValue& id : value.toArray())
+        ids << (id.isObject() ? id["id"] : id).toString();
+    return ids;
+}
+
 void readQuilt(const QJsonDocument& document, ModDetails& details)
 {
     const QJsonObject root = Json::requireObject(document, "quilt.mod.json");
@@ -71,6 +80,7 @@ void readQuilt(const QJsonDocument& document, ModDetails& details)
         details.issue_tracker = Json::requireIsType<QString>(contact["issues"]);
     details.licenses = licensesOf(metadata["license"]);
     details.icon_file = iconOf(metadata["icon"]);
+    details.provided_ids = idsOf(mod["provides"]);
 
     for (const QJsonValue& dependency : mod["depends"].toArray()) {
         if (!dependency.isString() && (!dependency.isObject() || dependency["optional"].toBool()))
@@ -100,9 +110,11 @@ ModDetails ReadFabricModInfo(const QByteArray& contents)
     details.issue_tracker = mod["contact"]["issues"].toString();
     details.licenses = licensesOf(mod["license"]);
     details.icon_file = iconOf(mod["icon"]);
+    details.provided_ids = idsOf(mod["provides"]);
 
     for (const QString& id : mod["depends"].toObject().keys()) {
-        if (id != "fabricloader" && id != "minecraft" && !id.startsWith("fabric-"))
+        const bool isModuleOfApi = id.startsWith("fabric-") && id != "fabric-api" && !id.startsWith("fabric-language-");
+        if (id != "fabricloader" && id != "minecraft" && !isModuleOfApi)
             details.dependencies << id;
     }
     return details;

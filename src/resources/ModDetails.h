@@ -20,8 +20,9 @@ struct LicenseEntry
 /// The metadata in a mod's file. The texts are not sanitised.
 struct ModDetails
 {
-    QString mod_id = {};        ///< empty: this is no mod
-    QStringList other_ids = {}; ///< of further mods in the same file
+    QString mod_id = {};           ///< empty: this is no mod
+    QStringList other_ids = {};    ///< of further mods in the same file
+    QStringList provided_ids = {}; ///< further ids by which others may need this mod
     QString name = {};
     QString version = {};
     QString mc_version = {}; ///< only set for LiteLoader mods

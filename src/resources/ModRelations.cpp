@@ -7,7 +7,7 @@ ModRelations::ModRelations(const QList<Mod*>& mods)
 {
     QHash<QString, Mod*> byId;
     QMap<std::pair<ModPlatform::ResourceProvider, QString>, Mod*> byProject;
-    // Of several versions of one mod, the enabled one counts.
+    // Of several mods with one id, the first enabled one counts.
     const auto note = [](auto& known, const auto& key, Mod* mod) {
         Mod*& chosen = known[key];
         if (!chosen || (mod->enabled() && !chosen->enabled()))
@@ -17,6 +17,10 @@ ModRelations::ModRelations(const QList<Mod*>& mods)
         note(byId, mod->mod_id(), mod);
         if (const auto record = mod->metadata())
             note(byProject, std::pair(record->provider, record->projectId.toString()), mod);
+    }
+    for (Mod* mod : mods) {
+        for (const QString& id : mod->details().other_ids + mod->details().provided_ids)
+            note(byId, id, mod);
     }
     for (Mod* mod : mods) {
         for (const QString& id : mod->dependencies())

@@ -52,17 +52,21 @@ private:
     std::unique_ptr<FakeGame> m_game;
     std::unique_ptr<ModFolderModel> m_list;
 
-    /// Creates mods from a text such as "a>b,c -b c": "a" needs "b" and "c", and "b" is disabled.
+    /// Creates mods from a text such as "a>b,c -b c=d,e": "a" needs "b" and "c", "b" is disabled, and "c" is also known
+    /// as "d" and "e".
     void makeMods(const QString& mods)
     {
         for (QString mod : mods.split(' ')) {
             const bool isDisabled = mod.startsWith('-');
             mod.remove('-');
-            const QString id = mod.section('>', 0, 0);
+            const QString id = mod.section('>', 0, 0).section('=', 0, 0);
             QStringList needed = mod.section('>', 1).split(',', Qt::SkipEmptyParts);
             needed.replaceInStrings(QRegularExpression("(.+)"), R"("\1":"*")");
+            QStringList names = mod.section('>', 0, 0).section('=', 1).split(',', Qt::SkipEmptyParts);
+            names.replaceInStrings(QRegularExpression("(.+)"), R"("\1")");
             const QString metadata =
-                QString(R"({"schemaVersion":1,"id":"%1","version":"1.%1","depends":{%2}})").arg(id, needed.join(','));
+                QString(R"({"schemaVersion":1,"id":"%1","version":"1.%1","depends":{%2},"provides":[%3]})")
+                    .arg(id, needed.join(','), names.join(','));
             const QString path = "mods/" + id + ".jar";
             writeArchive(path, {{"fabric.mod.json", metadata.toUtf8()}});
             if (isDisabled)
@@ -218,6 +222,17 @@ private slots:
         m_list = std::make_unique<ModFolderModel>(QDir("mods"), nullptr, false, false);
         settle(*m_list);
         QCOMPARE(m_list->getAffectedMods(rows("a"), EnableAction::ENABLE), QModelIndexList());
+    }
+
+    void findsModsByTheirOtherNames()
+    {
+        writeArchive("mods/old.jar", {{"mcmod.info", R"([{"modid":"old"}, {"modid":"second"}])"}});
+        makeMods("a>x,y,z,second b=x,y,z x -y");
+        QCOMPARE(counts("a"), "3 0");
+        QCOMPARE(counts("old"), "0 1");
+        QCOMPARE(counts("b"), "0 1"); // for "z", and for "y", as the mod with that id is disabled
+        QCOMPARE(counts("x"), "0 1");
+        QCOMPARE(counts("y"), "0 0");
     }
 
     void asksOnceWhileTheGameRuns()

@@ -20,6 +20,7 @@ QString summary(const ModDetails& details)
     const std::pair<const char*, QString> members[] = {
         {"id", details.mod_id},
         {"others", details.other_ids.join('|')},
+        {"provides", details.provided_ids.join('|')},
         {"name", details.name},
         {"version", details.version},
         {"game", details.mc_version},
@@ -174,10 +175,12 @@ private slots:
                 "authors":["b", {"name":"c", "contact":{}}, 5], "contact":{"homepage":"h", "issues":"i"},
                 "license":["MIT", {"name":"n", "id":"i", "url":"u", "description":"d"}, 5],
                 "icon":{"16":"s", "128x128":"l", "32":"m"},
-                "depends":{"java":"17", "fabricloader":"*", "minecraft":"*", "fabric-resource-loader-v0":"*", "b":"*"}})";
+                "provides":["x", "y"],
+                "depends":{"java":"17", "fabricloader":"*", "minecraft":"*", "fabric-resource-loader-v0":"*",
+                           "fabric-api":"*", "fabric-language-kotlin":"*", "b":"*"}})";
         row("of today", R"({"schemaVersion":1,)" + rest,
-            "id=a\nname=a\nversion=1\nhomepage=h\ndescription=d\nauthors=b|c|\nissues=i\n"
-            "licenses=MIT/MIT//MIT|n/i/u/d\nicon=l\nneeds=b|java\n");
+            "id=a\nprovides=x|y\nname=a\nversion=1\nhomepage=h\ndescription=d\nauthors=b|c|\nissues=i\n"
+            "licenses=MIT/MIT//MIT|n/i/u/d\nicon=l\nneeds=b|fabric-api|fabric-language-kotlin|java\n");
         row("old", R"({"name":"A",)" + rest, "id=a\nname=A\nversion=1\ndescription=d\n");
         row("icons without widths", R"({"schemaVersion":1, "id":"a", "icon":{"x":"2", "b":"1", "99999999999":"3"},
                                         "license":{"id":"i"}})",
@@ -192,12 +195,12 @@ private slots:
     {
         const auto row = rowsFor(ReadQuiltModInfo);
         row("whole", R"({"schema_version":1, "quilt_loader":{
-                "id":"a", "version":"1",
+                "id":"a", "version":"1", "provides":["x", {"id":"y", "version":"1"}],
                 "metadata":{"name":"A", "description":"d", "contributors":{"z":"Owner", "b":5},
                             "contact":{"homepage":"h", "issues":"i"}, "license":"MIT", "icon":"p"},
                 "depends":["quilt_base", {"id":"minecraft"}, {"id":"x", "optional":true},
                            {"id":"b", "optional":false}, {"id":"d"}, "c", 5]}})",
-            "id=a\nname=A\nversion=1\nhomepage=h\ndescription=d\nauthors=b|z\nissues=i\n"
+            "id=a\nprovides=x|y\nname=A\nversion=1\nhomepage=h\ndescription=d\nauthors=b|z\nissues=i\n"
             "licenses=MIT/MIT//MIT\nicon=p\nneeds=b|d|c\n");
         row("fault at the beginning", R"({"schema_version":1, "quilt_loader":{"id":"a", "version":1}})", "id=a\n");
         row("fault in the contact", R"({"schema_version":1, "quilt_loader":{
