@@ -69,11 +69,10 @@ MovedFiles moveToTypeFolders(const QDir& game, const QMap<int, QString>& files, 
                 path = rightPath;
         }
         if (type == ModPlatform::ResourceType::WorldSave) {
-            const World world{QFileInfo(path)};
-            if (!world.isValid())
-                qDebug() << "World at" << path << "is not valid, skipping install.";
-            else if (!world.install(game.filePath("saves"), {}, isAborted))
-                moved.failedWorlds += world.name();
+            for (const World& world : World::allIn(QFileInfo(path))) {
+                if (!world.install(game.filePath("saves"), {}, isAborted))
+                    moved.failedWorlds += world.name();
+            }
         }
     }
     return moved;

@@ -63,7 +63,7 @@ Kind kindOf(const QFileInfo& file, bool canBeModpack)
     }
     if (entries.contains("pack.txt") && TexturePackUtils::validate(file))
         return found(Kind::TexturePack, "is a pre 1.6 texture pack");
-    if (WorldSaveUtils::validate(entries))
+    if (!WorldSaveUtils::findWorld(entries).isEmpty())
         return found(Kind::WorldSave, "is a world save");
     if (ShaderPackUtils::validate(entries))
         return found(Kind::ShaderPack, "is a shader pack");

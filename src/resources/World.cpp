@@ -7,6 +7,7 @@
 #include "formats/Extraction.h"
 #include "formats/NbtText.h"
 #include "resources/LevelData.h"
+#include "resources/WorldSaveUtils.h"
 
 #include <QDebug>
 #include <QScopeGuard>
@@ -80,21 +81,17 @@ void World::readFromFS()
 
 void World::readFromZip(const QStringList& passed)
 {
-    const QString levelDat = "level.dat";
     BWRZip::ArchiveReader reader(m_container.absoluteFilePath());
-    reader.parse([&](BWRZip::ArchiveReader::File* file, bool& stop) {
-        const QString path = file->filename();
-        const auto holds = [&path](const QString& folder) { return path.startsWith(folder); };
-        if (path.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0 || std::ranges::any_of(passed, holds))
-            return true;
-        m_pathInContainer = path.chopped(levelDat.size());
-        m_folderName = m_pathInContainer.isEmpty() ? m_container.completeBaseName() : path.section('/', -2, -2);
-        m_levelDatTime = file->dateTime();
-        loadFromLevelDat(file->readAll());
-        m_isValid = true;
-        stop = true;
-        return true;
-    });
+    reader.collectFiles(true);
+    const QString levelDat = WorldSaveUtils::findWorld(reader.getFiles(), passed);
+    const auto file = levelDat.isEmpty() ? nullptr : reader.goToFile(levelDat);
+    if (!file)
+        return;
+    m_pathInContainer = levelDat.left(levelDat.lastIndexOf('/') + 1);
+    m_folderName = m_pathInContainer.isEmpty() ? m_container.completeBaseName() : levelDat.section('/', -2, -2);
+    m_levelDatTime = file->dateTime();
+    loadFromLevelDat(file->readAll());
+    m_isValid = true;
 }
 
 void World::loadFromLevelDat(const QByteArray& zipped)

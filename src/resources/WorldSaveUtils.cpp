@@ -1,14 +1,12 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/WorldSaveUtils.h"
 
-#include "core/FileSystem.h"
 #include "formats/ArchiveReader.h"
 #include "resources/WorldSave.h"
 
 #include <QDebug>
 
 #include <algorithm>
-#include <optional>
 
 namespace WorldSaveUtils {
 
@@ -30,45 +28,15 @@ bool findLevelDat(WorldSave& save, const QDir& folder, WorldSaveFormat format)
     return false;
 }
 
-struct ArchivedWorld
-{
-    QString folder;
-    WorldSaveFormat format;
-};
-
-/// Finds the first world. Prefers the root of the archive, as ".", if that is a world itself.
-std::optional<ArchivedWorld> findWorld(const QStringList& entries)
-{
-    const QString levelData = "level.dat";
-    if (entries.contains(levelData))
-        return ArchivedWorld{".", WorldSaveFormat::Single};
-    const QString savesFolder = "saves/";
-    const bool hasSaves = std::ranges::any_of(entries, [&savesFolder](const QString& name) {
-        return name.startsWith(savesFolder, Qt::CaseInsensitive) && !name.endsWith('/');
-    });
-    for (QString name : entries) {
-        if (hasSaves) {
-            if (!name.startsWith(savesFolder, Qt::CaseInsensitive))
-                continue;
-            name.remove(0, savesFolder.size());
-        }
-        if (!name.endsWith('/' + levelData))
-            continue;
-        name.chop(levelData.size() + 1);
-        if (FS::isFileName(name))
-            return ArchivedWorld{name, hasSaves ? WorldSaveFormat::Multi : WorldSaveFormat::Single};
-    }
-    return std::nullopt;
-}
-
 bool processZIP(WorldSave& save)
 {
     BWRZip::ArchiveReader archive(save.fileInfo().absoluteFilePath());
-    const auto world = archive.collectFiles(true) ? findWorld(archive.getFiles()) : std::nullopt;
-    if (!world)
+    const QString levelDat = archive.collectFiles(true) ? findWorld(archive.getFiles()) : QString();
+    if (levelDat.isEmpty())
         return false;
-    save.setSaveDirName(world->folder);
-    save.setSaveFormat(world->format);
+    save.setSaveDirName(levelDat.contains('/') ? levelDat.section('/', -2, -2) : ".");
+    save.setSaveFormat(levelDat.startsWith("saves/", Qt::CaseInsensitive) ? WorldSaveFormat::Multi
+                                                                          : WorldSaveFormat::Single);
     return true;
 }
 
@@ -93,9 +61,19 @@ bool validate(const QFileInfo& file)
     return process(save);
 }
 
-bool validate(const QStringList& entries)
+QString findWorld(const QStringList& entries, const QStringList& passed)
 {
-    return findWorld(entries).has_value();
+    const QString levelDat = "level.dat";
+    QString found;
+    for (const QString& entry : entries) {
+        const auto holds = [&entry](const QString& folder) { return entry.startsWith(folder); };
+        if (entry.section('/', -1).compare(levelDat, Qt::CaseInsensitive) != 0 || std::ranges::any_of(passed, holds))
+            continue;
+        const QString folder = entry.chopped(levelDat.size());
+        if (found.isEmpty() || found.startsWith(folder))
+            found = entry;
+    }
+    return found;
 }
 
 } // namespace WorldSaveUtils

@@ -12,7 +12,9 @@ namespace WorldSaveUtils {
 bool process(WorldSave& save);
 
 bool validate(const QFileInfo& file);
-/// Whether an archive with these entries contains a world.
-bool validate(const QStringList& entries);
+
+/// Finds the first world in an archive with these entries, and returns the path of its "level.dat", or an empty text.
+/// Skips the folders `passed`. A "level.dat" inside another world's folder is that of a dimension, or of a backup.
+QString findWorld(const QStringList& entries, const QStringList& passed = {});
 
 } // namespace WorldSaveUtils

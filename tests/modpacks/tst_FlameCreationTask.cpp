@@ -70,10 +70,11 @@ class tst_FlameCreationTask : public QObject
         return import("pack.zip", {}, {{"original_instance_id", instance() ? "Trails" : ""}});
     }
 
-    /// Imports a pack whose only file is a world named "Far Away", archived without its folder.
+    /// Imports a pack whose only file has two worlds.
     QString importWorld(int fileId, const QJsonObject& members = {}, int classId = 17)
     {
-        server().on("/world.zip", Answer(archiveOf({{"level.dat", levelDat({{"LevelName", "Far Away"}})}})));
+        server().on("/world.zip", Answer(archiveOf({{"1/level.dat", levelDat({{"LevelName", "Far Away"}})},
+                                                    {"2/level.dat", levelDat({{"LevelName", "Near"}})}})));
         const QJsonObject file{{"id", fileId},
                                {"modId", 4},
                                {"fileName", "world.zip"},
@@ -238,10 +239,11 @@ private slots:
         QTest::addColumn<QString>("hash");
         QTest::addColumn<QString>("error");
         QTest::addColumn<QStringList>("files");
-        QTest::newRow("world") << "world.zip" << 17 << ""
-                               << "" << QStringList({"saves/Far Away/level.dat", "saves/world.zip"});
-        QTest::newRow("world among the mods") << "world.zip" << 1 << ""
-                                              << "" << QStringList({"saves/Far Away/level.dat", "saves/world.zip"});
+        const QStringList worlds{"saves/Far Away/level.dat", "saves/Near/level.dat", "saves/world.zip"};
+        QTest::newRow("worlds") << "world.zip" << 17 << ""
+                                << "" << worlds;
+        QTest::newRow("worlds among the mods") << "world.zip" << 1 << ""
+                                               << "" << worlds;
         QTest::newRow("digest") << "world.zip" << 17 << QString(40, '0') << "\nArrived damaged: world.zip"
                                 << QStringList();
         QTest::newRow("leads elsewhere") << ".." << 17 << ""

@@ -80,12 +80,11 @@ private slots:
         row("pack", "saves/readme world/level.dat", "");
         row("pack", "saves/readme a/level.dat", "a");
         row("world/datapacks", "../level.dat x/", ""); // a folder inside a world is no world
-        row("pack.zip", "./level.dat ../level.dat a/b/level.dat a/LEVEL.DAT", "");
-        row("pack.zip", "backup/level.dat level.dat", ".");
+        row("pack.zip", "level.dat/ a/b/LEVEL.DAT", "b");
+        row("pack.zip", "backup/level.dat level.dat DIM2/level.dat", ".");
         row("pack.zip", "x MyWorld/level.dat", "MyWorld");
         row("pack.zip", "Saves/MyWorld/level.dat", "MyWorld", WorldSaveFormat::Multi);
-        row("pack.zip", "MyWorld/level.dat saves/readme", "");
-        row("pack.zip", "MyWorld/level.dat saves/", "MyWorld");
+        row("pack.zip", "MyWorld/level.dat saves/readme", "MyWorld");
         row("pack.tar", "MyWorld/level.dat", "");
     }
 

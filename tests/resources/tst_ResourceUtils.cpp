@@ -38,6 +38,7 @@ private slots:
         row("a.zip", {{"data/raids.dat"}, {"level.dat"}, pack}, WorldSave);
         row("a.zip", {{"shaders/"}, {"manifest.json"}}, ShaderPack);
         row("a.jar", {{"fabric.mod.json", "{}"}, {"shaders/"}}, ShaderPack);
+        row("a.zip", {{"backups/1/world/level.dat"}}, WorldSave);
         row("a.zip", {{"readme"}}, Unknown);
         row("a.txt", {pack}, Unknown);
 

@@ -174,6 +174,20 @@ private slots:
         QVERIFY(QFile::exists("saves/My World/data/raids.dat"));
     }
 
+    /// Modded games keep a "level.dat" for each dimension, too.
+    void takesNoDimensionForAWorld()
+    {
+        const QByteArray data = levelDat({});
+        writeArchive("a.zip", {{"backups/1/First/DIM-1/level.dat", data},
+                               {"backups/1/First/level.dat", data},
+                               {"backups/1/First/DIM2/level.dat", data},
+                               {"Second/level.dat", data}});
+        for (const World& world : World::allIn(QFileInfo("a.zip")))
+            QVERIFY(world.install("saves"));
+        QCOMPARE(filesOf("saves"),
+                 QStringList({"First/DIM-1/level.dat", "First/DIM2/level.dat", "First/level.dat", "Second/level.dat"}));
+    }
+
     void leavesNoHalfWorldBehind()
     {
         makeWorld("folder", "World");
