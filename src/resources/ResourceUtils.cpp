@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "resources/ResourceUtils.h"
 
+#include "core/DisabledName.h"
 #include "formats/ArchiveReader.h"
 #include "instances/InstanceImportTask.h"
 #include "resources/DataPackUtils.h"
@@ -30,12 +31,17 @@ bool isModpack(const QFileInfo& file, const QStringList& entries)
     return manifest && manifest->readAll().contains("minecraftModpack");
 }
 
+bool isJar(const QFileInfo& file)
+{
+    return enabledName(file.fileName()).endsWith(".jar", Qt::CaseInsensitive);
+}
+
 bool isArchive(const QFileInfo& file)
 {
     if (!file.isFile())
         return false;
     const ResourceType format = Resource(file).type();
-    return format == ResourceType::ZIPFILE || format == ResourceType::LITEMOD;
+    return isJar(file) || format == ResourceType::ZIPFILE || format == ResourceType::LITEMOD;
 }
 
 /// Lists the archive only once, as that is slow for a large modpack, and only opens files that are in the list.
@@ -56,6 +62,9 @@ Kind kindOf(const QFileInfo& file, bool canBeModpack)
         return found(Kind::Mod, "is a mod");
     if (canBeModpack && isModpack(file, entries))
         return found(Kind::Modpack, "is a modpack");
+    const auto isClass = [](const QString& name) { return name.endsWith(".class"); };
+    if (isJar(file) && std::ranges::any_of(entries, isClass))
+        return found(Kind::Mod, "is a mod without metadata");
     const bool isWorld = entries.contains("level.dat"); // which may contain an unpacked data pack
     if (!isWorld && entries.contains("pack.mcmeta") && DataPackUtils::validateResourcePack(file)) {
         const bool hasOnlyData = archive.exists("data") && !archive.exists("assets");

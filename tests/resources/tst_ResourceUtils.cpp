@@ -39,11 +39,15 @@ private slots:
         row("a.zip", {{"shaders/"}, {"manifest.json"}}, ShaderPack);
         row("a.jar", {{"fabric.mod.json", "{}"}, {"shaders/"}}, ShaderPack);
         row("a.zip", {{"backups/1/world/level.dat"}}, WorldSave);
+        for (const char* name : {"a.jar", "a.JAR", "a.jar.disabled"})
+            row(name, {{"a/B.class"}, {"shaders/"}, pack}, Mod); // some old mods have no metadata
+        row("a.zip", {{"a/B.class"}, {"shaders/"}}, ShaderPack);
         row("a.zip", {{"readme"}}, Unknown);
         row("a.txt", {pack}, Unknown);
 
         row("a.zip", {{"a/minecraft/shaderpacks/b/shaders/c.fsh"}, {"a/instance.cfg"}}, ShaderPack, true);
         row("a.zip", {{"saves/World/level.dat"}, {"bin/modpack.jar"}}, WorldSave, true);
+        row("a.jar", {{"a/B.class"}, {"modrinth.index.json"}}, Mod, true);
         row("a.zip", {{"level.dat"}, {"manifest.json", R"({"manifestType": "minecraftModpack"})"}}, WorldSave, true);
     }
     void knowsWhatAFileIs()
