@@ -163,7 +163,7 @@ QString readIcon(const Mod& mod, QByteArray& data)
     const QString modPath = mod.fileInfo().absoluteFilePath();
     switch (mod.type()) {
     case ResourceType::ZIPFILE: {
-        const auto file = ArchiveReader(modPath).goToFile(name);
+        const auto file = ArchiveReader(modPath).goToFile(name.startsWith('/') ? name.mid(1) : name);
         if (!file)
             return "Failed to set '" + name + "' as current file in zip archive";
         data = file->readAll();

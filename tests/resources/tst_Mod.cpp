@@ -122,7 +122,7 @@ private slots:
         QTest::addColumn<QString>("icon");
         QTest::addColumn<QString>("complaint");
         QTest::newRow("archive") << "a.jar"
-                                 << "icon.png"
+                                 << "/icon.png"
                                  << "";
         QTest::newRow("not in the archive") << "a.jar"
                                             << "./icon.png"
