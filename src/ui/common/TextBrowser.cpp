@@ -155,6 +155,10 @@ QVariant emptyDocumentResource()
 TextBrowser::TextBrowser(QWidget* parent) : QTextBrowser(parent), m_images(new VariableSizedImageObject(this))
 {
     document()->documentLayout()->registerHandler(QTextFormat::ImageObject, m_images);
+    // Qt does not know "del", and leaves no room around the cells of a table.
+    document()->setDefaultStyleSheet("del { text-decoration: line-through }"
+                                     "th, td { padding: 2px 6px }"
+                                     "table { margin-top: 6px; margin-bottom: 12px }");
     QTextBrowser::setOpenLinks(false);
     // Queued, as the view may be deleted while the player is asked about the link.
     connect(this, &QTextBrowser::anchorClicked, this, &TextBrowser::openLink, Qt::QueuedConnection);

@@ -45,6 +45,7 @@ private slots:
     void flattensLargeTables();
     void breaksLongWords();
     void showsSignsThatBeginNoTag();
+    void strikesOut();
 
 private:
     QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
@@ -354,6 +355,12 @@ void tst_TextBrowser::showsSignsThatBeginNoTag()
 {
     m_page->setHtml("Made with <3 for < 100 <b>people</b><!-- <3 --><br/>");
     QCOMPARE(m_page->toPlainText().trimmed(), "Made with <3 for < 100 people");
+}
+
+void tst_TextBrowser::strikesOut()
+{
+    m_page->setHtml("<del>a</del>");
+    QVERIFY(QTextCursor(m_page->document()).charFormat().fontStrikeOut());
 }
 
 QTEST_MAIN(tst_TextBrowser)
