@@ -41,7 +41,7 @@ QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*po
 {
     const auto image = m_images.constFind(format.stringProperty(QTextFormat::ImageName));
     if (image == m_images.cend() || image->size.isEmpty())
-        return {0, 0};
+        return {0, 1}; // a row of a table that is 0 high would never be drawn, so its images would not be loaded
 
     const QSize own = image->size;
     double width = wantedLength(format, QTextFormat::ImageWidth);

@@ -31,6 +31,7 @@ private slots:
     void sizes();
     void keepsLinks();
     void loadsOnce();
+    void loadsInTables();
     void newTextWhileLoading();
     void inLongText();
     void failure();
@@ -50,7 +51,7 @@ private slots:
 private:
     QString address(const QByteArray& path) const { return m_server->url(path).toString(); }
     void show(const QString& html);
-    /// The sizes of the images in the text; 0 x 0 while an image is loading.
+    /// The sizes of the images in the text; 0 x 1 while an image is loading.
     QList<QSizeF> imageSizes();
 
     QList<QUrl> m_opened;
@@ -141,6 +142,13 @@ void tst_TextBrowser::loadsOnce()
     QCOMPARE(m_server->hits("/a.png"), 1);
 }
 
+void tst_TextBrowser::loadsInTables()
+{
+    m_server->on("/a.png", Answer(testPicture(40, 30)));
+    show(QString("<table><tr><td style='padding: 0'><img src='%1'></td></tr></table>").arg(address("/a.png")));
+    QTRY_COMPARE(imageSizes(), QList{QSizeF(40, 30)});
+}
+
 void tst_TextBrowser::newTextWhileLoading()
 {
     m_server->answers("/a.png", {Answer(testPicture(400, 300)), Answer(testPicture(40, 30))});
@@ -177,7 +185,7 @@ void tst_TextBrowser::failure()
     QTRY_VERIFY(m_page->findChildren<QObject*>("Load Image: none.png").isEmpty());
     m_page->viewport()->repaint();
     QCOMPARE(m_server->hits("/none.png"), 1);
-    QCOMPARE(imageSizes(), QList{QSizeF(0, 0)});
+    QCOMPARE(imageSizes(), QList{QSizeF(0, 1)});
 }
 
 /// Most badges are SVG files.
@@ -191,7 +199,7 @@ void tst_TextBrowser::showsDrawings()
     m_server->on("/badge.svg", Answer(QByteArray(badge).replace("%1", "")));
     m_server->on("/spy.svg", Answer(QByteArray(badge).replace("%1", file)));
     show(QString("<img src='%1'><img src='%2'>").arg(address("/badge.svg"), address("/spy.svg")));
-    QTRY_COMPARE(imageSizes(), QList({QSizeF(90, 20), QSizeF(0, 0)}));
+    QTRY_COMPARE(imageSizes(), QList({QSizeF(90, 20), QSizeF(0, 1)}));
     QTRY_COMPARE(m_page->grab().toImage().pixelColor(20, 20), QColor(Qt::blue));
 }
 
@@ -246,7 +254,7 @@ void tst_TextBrowser::readsNoFiles()
                                  "<body><img src='%1/a.png'><img src='a.png'><img src='%2'>text</body></html>")
                              .arg(folder, address("/a.png"));
     show(html);
-    QTRY_COMPARE(imageSizes(), QList({QSizeF(0, 0), QSizeF(0, 0), QSizeF(20, 10)}));
+    QTRY_COMPARE(imageSizes(), QList({QSizeF(0, 1), QSizeF(0, 1), QSizeF(20, 10)}));
     TextEditor editor;
     editor.setText(html);
     for (QTextEdit* view : std::initializer_list<QTextEdit*>{m_page.get(), &editor})
