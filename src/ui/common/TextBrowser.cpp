@@ -82,6 +82,20 @@ QString escapeStrayLessSigns(QString html)
     return html.replace(noTag, "&lt;");
 }
 
+/// Qt only reads the size of an image if it is a plain number. Percentages become the negative numbers that
+/// `VariableSizedImageObject` expects.
+QString plainImageSizes(QString html)
+{
+    const auto length = [](const char* attribute, const char* unit) {
+        // "\G" continues in the same tag after a match.
+        const QString pattern = R"((?:<img\b|\G(?!^))[^<>]*?\s(?:%1)\s*+=\s*+["']?\K([\d.]++)%2)";
+        return QRegularExpression(pattern.arg(attribute, unit), QRegularExpression::CaseInsensitiveOption);
+    };
+    static const QRegularExpression pixels = length("width|height", "px");
+    static const QRegularExpression percentage = length("width", "%");
+    return html.replace(pixels, "\\1").replace(percentage, "-\\1e2");
+}
+
 QString stripTags(QString html)
 {
     static const QRegularExpression tag("<[^<>]*>?");
@@ -113,7 +127,8 @@ void updateWordWrap(const QString& text, QTextEdit& view)
 
 void showHtml(QTextEdit& view, const QString& text)
 {
-    const QString html = escapeStrayLessSigns(QString::fromUtf8(text.toUtf8())); // no regex matches invalid UTF-16
+    const QString valid = QString::fromUtf8(text.toUtf8()); // no regex matches invalid UTF-16
+    const QString html = plainImageSizes(escapeStrayLessSigns(valid));
     updateWordWrap(html, view);
     const qint64 cells = estimateMaxCells(html);
     if (tagNestingDepth(html) > maxNestingDepth || cells > maxCellsCreated) {

@@ -12,7 +12,10 @@
 #include <QAbstractTextDocumentLayout>
 #include <QCryptographicHash>
 #include <QPainter>
+#include <QTextBlock>
 #include <QTextDocument>
+#include <QTextList>
+#include <QTextTable>
 
 #include <algorithm>
 #include <cmath>
@@ -23,10 +26,28 @@ namespace {
 constexpr qint64 maxFileSize = 64 * 1024 * 1024;
 constexpr int bytesPerPixel = 4;
 
-/// The width or height that the text sets, in whole pixels and within limits.
-int wantedLength(const QTextFormat& format, QTextFormat::Property side)
+/// The width of the text at this position. In a table, each column has the same share of it for images.
+double availableWidth(const QTextDocument* document, int position)
 {
-    return int(qBound(0.0, format.doubleProperty(side), 10'000.0));
+    const QTextBlock block = document->findBlock(position);
+    const QTextBlockFormat format = block.blockFormat();
+    const int indent = format.indent() + (block.textList() ? block.textList()->format().indent() : 0);
+    double width = document->textWidth() - 2 * document->documentMargin();
+    if (const QTextTable* const table = QTextCursor(block).currentTable()) {
+        const QTextTableCell cell = table->cellAt(position);
+        const double padding = table->format().cellPadding() + cell.format().toTableCellFormat().leftPadding();
+        const double frame = padding + table->format().cellSpacing() + table->format().border();
+        width = width * cell.columnSpan() / table->columns() - 2 * frame;
+    }
+    return std::max(0.0, width - indent * document->indentWidth() - format.leftMargin() - format.rightMargin());
+}
+
+/// The width or height that the text sets, in whole pixels and within limits. A negative number is a share of the
+/// available width, as `TextBrowser` writes percentages: -10,000 is all of it.
+int wantedLength(const QTextFormat& format, QTextFormat::Property side, double available)
+{
+    const double length = format.doubleProperty(side);
+    return int(qBound(0.0, length < 0 ? available * length / -10'000 : length, 10'000.0));
 }
 
 /// A text from outside must not show files of the player.
@@ -37,15 +58,16 @@ bool isAllowedImage(const QUrl& image)
 
 } // namespace
 
-QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*position*/, const QTextFormat& format)
+QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int position, const QTextFormat& format)
 {
     const auto image = m_images.constFind(format.stringProperty(QTextFormat::ImageName));
     if (image == m_images.cend() || image->size.isEmpty())
         return {0, 1}; // a row of a table that is 0 high would never be drawn, so its images would not be loaded
 
+    const double available = availableWidth(document, position);
     const QSize own = image->size;
-    double width = wantedLength(format, QTextFormat::ImageWidth);
-    double height = wantedLength(format, QTextFormat::ImageHeight);
+    double width = wantedLength(format, QTextFormat::ImageWidth, available);
+    double height = wantedLength(format, QTextFormat::ImageHeight, available);
     if (width == 0 && height == 0) {
         width = own.width();
         height = own.height();
@@ -55,7 +77,6 @@ QSizeF VariableSizedImageObject::intrinsicSize(QTextDocument* document, int /*po
         width = std::floor(own.width() * height / own.height());
     }
 
-    const double available = std::max(0.0, document->textWidth() - 2 * document->documentMargin());
     if (available < width) {
         height = std::round(height * available / width);
         width = std::round(available);

@@ -29,6 +29,7 @@ private slots:
 
     void sizes_data();
     void sizes();
+    void fitsIntoTheTextAround();
     void keepsLinks();
     void loadsOnce();
     void loadsInTables();
@@ -106,6 +107,9 @@ void tst_TextBrowser::sizes_data()
     QTest::newRow("by height") << "height=150" << QSize(400, 300) << QSizeF(200, 150);
     QTest::newRow("by both") << "width=100 height=200" << QSize(400, 300) << QSizeF(100, 200);
     QTest::newRow("too wide") << "" << QSize(1000, 500) << QSizeF(500, 250);
+    QTest::newRow("with units") << "width='100px' height=\"200px\"" << QSize(400, 300) << QSizeF(100, 200);
+    QTest::newRow("a part of the text's width")
+        << "alt='' height='50%' width='20%'" << QSize(400, 300) << QSizeF(100, 75);
     QTest::newRow("beyond all measure") << "width=2000000000" << QSize(400, 300) << QSizeF(500, 375);
 }
 
@@ -120,6 +124,21 @@ void tst_TextBrowser::sizes()
     m_page->resize(500 + 2 * int(m_page->document()->documentMargin()) + frame, 400);
     show(QString("<img src='%1' %2>").arg(address("/a.png"), attributes));
     QTRY_COMPARE(imageSizes(), QList{shown});
+}
+
+void tst_TextBrowser::fitsIntoTheTextAround()
+{
+    m_server->on("/a.png", Answer(testPicture(1000, 100)));
+    show(QString("<ul><li><img src='%1'></li></ul><blockquote><img src='%1'></blockquote>"
+                 "<table><tr><td><img src='%1'></td><td><img src='%1'></td></tr></table>")
+             .arg(address("/a.png")));
+    const auto areShown = [this] {
+        const QList<QSizeF> sizes = imageSizes();
+        return std::all_of(sizes.begin(), sizes.end(), [](const QSizeF& size) { return size.width() > 200; });
+    };
+    QTRY_VERIFY(areShown());
+    QTRY_VERIFY(m_page->document()->size().height() > 100); // the text has its new layout
+    QCOMPARE(m_page->horizontalScrollBar()->maximum(), 0);
 }
 
 void tst_TextBrowser::keepsLinks()
