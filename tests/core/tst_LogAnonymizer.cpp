@@ -27,6 +27,8 @@ private slots:
         row("https://cdn.example/media/a.png, /opt/game/media/b.ogg",
             "https://cdn.example/media/a.png, /opt/game/media/b.ogg");
         row("/home/steve/Media/Games, /opt/Café/media/b.ogg", "/home/********/Media/Games, /opt/Café/media/b.ogg");
+        row("SHELL=/bin/sh\nUSERNAME=Steve Miller\nLANG=C", "SHELL=/bin/sh\nUSERNAME=********\nLANG=C");
+        row("rw-s /tmp/hsperfdata_steve/2593", "rw-s /tmp/hsperfdata_********/2593");
         row("java.io.IOException: http://x/join?user=Steve&sessionId=token%3Aab%3A12&serverId=1",
             "java.io.IOException: http://x/join?user=Steve&sessionId=<SESSION_TOKEN>&serverId=1");
         row("http://x/join?sessionId=token:ab:12", "http://x/join?sessionId=<SESSION_TOKEN>");
