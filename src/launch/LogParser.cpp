@@ -106,15 +106,20 @@ std::optional<LogParser::LogEvent> LogParser::parseLog4J()
         return {};
 
     bool hasMessage = false;
+    QString stackTrace;
     while (m_reader.readNextStartElement()) {
         const bool isMessage = isLog4JElement(m_reader, QLatin1StringView("log4j:Message"));
+        const bool isStackTrace = isLog4JElement(m_reader, QLatin1StringView("log4j:Throwable"));
         const std::optional<QString> text = readElementText();
         if (!text)
             return {};
         if (isMessage)
             event->message = *text;
+        else if (isStackTrace)
+            stackTrace = '\n' + text->trimmed();
         hasMessage |= isMessage;
     }
+    event->message += stackTrace;
     if (!hasMessage && !m_reader.hasError())
         m_reader.raiseError(QStringLiteral("log4j:Event Missing required attribute: message"));
     return m_reader.hasError() ? std::nullopt : event;

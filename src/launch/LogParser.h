@@ -22,7 +22,7 @@ public:
         QString levelText;
         QDateTime timestamp; // in UTC
         QString thread;
-        QString message;
+        QString message; // with the stack trace of an exception below it
     };
 
     struct TextChunk

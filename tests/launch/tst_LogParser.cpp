@@ -37,7 +37,7 @@ private slots:
     {
         LogParser parser;
         parser.appendLine(u"<log4j:Event logger=' net.Game ' timestamp='0' level='CRITICAL' thread='main' extra='1'>"
-                          "<log4j:Throwable>at <b>x</b></log4j:Throwable>"
+                          "<log4j:Throwable><![CDATA[java.lang.Error: x\n\tat y\n]]></log4j:Throwable>"
                           "<log4j:Message> a &lt;<![CDATA[ <b> ]]></log4j:Message></log4j:Event>");
         const QList<LogParser::Item> items = parser.parseAvailable();
         QCOMPARE(items.size(), 1);
@@ -47,7 +47,7 @@ private slots:
         QCOMPARE(event.level, MessageLevel::Error);
         QCOMPARE(event.levelText, "CRITICAL");
         QCOMPARE(event.thread, "main");
-        QCOMPARE(event.message, " a < <b> ");
+        QCOMPARE(event.message, " a < <b> \njava.lang.Error: x\n\tat y");
 
         parser.appendLine(start + message.arg("") + end);
         QCOMPARE(std::get<LogParser::LogEvent>(parser.parseAvailable().value(0)).level, MessageLevel::Info);
