@@ -189,7 +189,7 @@ MessageLevel LogParser::guessLevel(const QString& line, MessageLevel previous)
     };
     if (line.contains('[')) { // avoids the slow search for words in other lines
         static const QRegularExpression prefix(
-            QStringLiteral("^\\[(?<timestamp>[0-9:]+)\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
+            QStringLiteral("^\\[[^\\]:]*[0-9]:[^\\]]+\\] \\[[^/]+/(?<level>[^\\]]+)\\]"));
         const QRegularExpressionMatch match = prefix.match(line);
         if (match.hasMatch())
             return MessageLevel::fromName(match.captured(QStringLiteral("level")));

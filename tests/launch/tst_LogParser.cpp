@@ -143,6 +143,7 @@ private slots:
         const auto row = [](const char* line, MessageLevel level) { QTest::newRow(line) << QString(line) << level; };
         row("[12:00:00] [main/INFO]: Loading", MessageLevel::Info);
         row("[12:00:00] [main/CHATTY]: [INFO]", MessageLevel::Unknown);
+        row("[22Jul2025 20:12:50.463] [main/WARN] [a.B/]: java.lang.Exception: x", MessageLevel::Warning);
         row("2020 [FINER] x", MessageLevel::Info);
         row("[STDERR] [WARNING]", MessageLevel::Error);
         row("x [WARNING] y", MessageLevel::Warning);
