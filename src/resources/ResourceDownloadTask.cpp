@@ -17,6 +17,7 @@
 
 #include <QScopeGuard>
 
+#include <map>
 #include <sys/stat.h>
 
 namespace V1 = Packwiz::V1;
