@@ -1,6 +1,8 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/Markdown.h"
 
+#include <QList>
+
 #include <cmark-gfm-core-extensions.h>
 
 #include <algorithm>
