@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr QSize infoImageSize(64, 64);
+constexpr QSize infoImageSize(128, 64);
 constexpr int maxShownLength = 290;
 constexpr int maxMarkupLength = 20'000; ///< the shown part is within this length; reading more only takes time
 constexpr int maxOpenTags = 100;        ///< layout time grows faster than the number of open tags
@@ -228,7 +228,7 @@ void InfoFrame::updateWithMod(const Mod& mod)
     }
     setName(nameLineOf(mod));
     setDescription(mod.description().isEmpty() ? QString() : rendered(mod.description()));
-    setImage(mod.icon(infoImageSize, Qt::IgnoreAspectRatio));
+    setImage(mod.icon(infoImageSize, Qt::KeepAspectRatio));
     const QString licenses = licensesOf(mod);
     setLicense(licenses.isEmpty() ? QString() : tr("License: %1").arg(licenses));
     const QString tracker = mod.issueTracker();
@@ -246,21 +246,21 @@ void InfoFrame::updateWithResourcePack(const ResourcePack& pack)
 {
     setName(linkedNameOf(pack));
     setDescription(renderColorCodes(pack.description())); // the description is safe HTML
-    setImage(pack.image(infoImageSize, Qt::IgnoreAspectRatio));
+    setImage(pack.image(infoImageSize, Qt::KeepAspectRatio));
 }
 
 void InfoFrame::updateWithTexturePack(const TexturePack& pack)
 {
     setName(linkedNameOf(pack));
     setDescription(rendered(pack.description()));
-    setImage(pack.image(infoImageSize, Qt::IgnoreAspectRatio));
+    setImage(pack.image(infoImageSize, Qt::KeepAspectRatio));
 }
 
 void InfoFrame::updateWithDataPack(const DataPack& pack)
 {
     setName(rendered(pack.name()));
     setDescription(renderColorCodes(pack.description())); // the description is safe HTML
-    setImage(pack.image(infoImageSize, Qt::IgnoreAspectRatio));
+    setImage(pack.image(infoImageSize, Qt::KeepAspectRatio));
 }
 
 QString InfoFrame::renderColorCodes(const QString& text)

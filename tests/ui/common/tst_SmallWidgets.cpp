@@ -1,5 +1,6 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/BacktabFilter.h"
+#include "ui/common/NameDelegate.h"
 #include "ui/common/PageScrollArea.h"
 #include "ui/common/PlainToolTips.h"
 #include "ui/common/TextBrowser.h"
@@ -12,10 +13,12 @@
 #include <QHelpEvent>
 #include <QLabel>
 #include <QListWidget>
+#include <QPainter>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QSpinBox>
 #include <QStackedWidget>
+#include <QStandardItemModel>
 #include <QTest>
 #include <QTextDocument>
 #include <QTextLayout>
@@ -118,6 +121,26 @@ private slots:
             QCOMPARE(shown.toPlainText(), text);
         }
         QVERIFY(Qt::mightBeRichText(QToolTip::text())); // only rich text is wrapped
+    }
+
+    void shrinksPicturesThatWouldBeCutOff()
+    {
+        QPixmap wide(400, 100);
+        wide.fill(Qt::blue);
+        QPainter(&wide).fillRect(360, 0, 40, 100, Qt::red);
+        QStandardItemModel list(1, 1);
+        list.setData(list.index(0, 0), wide, Qt::DecorationRole);
+
+        QImage cell(66, 32, QImage::Format_RGB32);
+        cell.fill(Qt::white);
+        QPainter painter(&cell);
+        QStyleOptionViewItem option;
+        option.rect = cell.rect();
+        option.state = QStyle::State_Enabled;
+        option.decorationAlignment = Qt::AlignCenter; // as in lists
+        NameDelegate().paint(&painter, option, list.index(0, 0));
+        QCOMPARE(cell.pixelColor(60, 16), QColor(Qt::red));
+        QCOMPARE(cell.pixelColor(60, 5), QColor(Qt::white)); // keeps its shape
     }
 
     void neverScrollsAPageSideways()

@@ -195,6 +195,9 @@ private slots:
         QCOMPARE(shown("nameLabel"), "a");
         QCOMPARE(shown("descriptionLabel"), "Safe blue");
         QCOMPARE(label("iconLabel")->pixmap().size(), QSize(64, 64));
+        pack.setImage(QImage(400, 100, QImage::Format_RGB32));
+        m_frame.updateWithResourcePack(pack);
+        QCOMPARE(label("iconLabel")->pixmap().size(), QSize(128, 32));
         m_frame.updateWithDataPack(DataPack(file("b.zip")));
         QCOMPARE(shown("nameLabel"), "b");
         QVERIFY(label("iconLabel")->isHidden());
