@@ -26,10 +26,12 @@ QString styleOf(const QJsonObject& component)
 {
     // Only accept names and numbers: other values could add declarations, such as a picture to load.
     static const QRegularExpression colorPattern(QRegularExpression::anchoredPattern("#?\\w+"));
+    // Unlike in the game, the ground is white.
+    static const QHash<QString, QString> darkerColors = {{"white", "black"}, {"yellow", "#7A7A00"}};
 
     QStringList declarations;
     if (const QString color = component["color"].toString(); colorPattern.match(color).hasMatch())
-        declarations += QString("color: %1;").arg(color);
+        declarations += QString("color: %1;").arg(darkerColors.value(color, color));
     if (component.contains("bold"))
         declarations += component["bold"].toBool() ? "font-weight: bold;" : "font-weight: normal;";
     if (component.contains("italic"))

@@ -109,6 +109,7 @@ private slots:
             "<s><u>a</u></s>b<s><u>c</u></s><s>d</s>");
         row("{'text': 'a', 'bold': false, 'italic': true}",
             "<span style='font-weight: normal; font-style: italic;'>a</span>");
+        row("{'text': 'a', 'color': 'white'}", "<span style='color: black;'>a</span>"); // on a white ground
         row("{'text': 'a', 'color': '#f0f', 'clickEvent': {'action': 'open_url', 'value': 'https://b.example/?c&d'}}",
             "<a href='https://b.example/?c&amp;d'><span style='color: #f0f;'>a</span></a>");
 

@@ -265,10 +265,11 @@ void InfoFrame::updateWithDataPack(const DataPack& pack)
 
 QString InfoFrame::renderColorCodes(const QString& text)
 {
+    // White and yellow are darker than in the game, as the ground is white here.
     static const QHash<QChar, QString> colors = {
         {'0', "#000000"}, {'1', "#0000AA"}, {'2', "#00AA00"}, {'3', "#00AAAA"}, {'4', "#AA0000"}, {'5', "#AA00AA"},
         {'6', "#FFAA00"}, {'7', "#AAAAAA"}, {'8', "#555555"}, {'9', "#5555FF"}, {'a', "#55FF55"}, {'b', "#55FFFF"},
-        {'c', "#FF5555"}, {'d', "#FF55FF"}, {'e', "#FFFF55"}, {'f', "#FFFFFF"},
+        {'c', "#FF5555"}, {'d', "#FF55FF"}, {'e', "#7A7A00"}, {'f', "#000000"},
     };
     static const QHash<QChar, QString> styles = {{'l', "b"}, {'m', "s"}, {'n', "u"}, {'o', "i"}};
     constexpr QChar mark(u'§');

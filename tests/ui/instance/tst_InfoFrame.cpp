@@ -2,6 +2,7 @@
 #include "ui/instance/InfoFrame.h"
 
 #include "appearance/PixmapCache.h"
+#include "core/Rainbow.h"
 #include "kit/TestPack.h"
 #include "kit/Widgets.h"
 #include "resources/Mod.h"
@@ -73,6 +74,16 @@ private slots:
     {
         QFETCH(QString, text);
         QTEST(InfoFrame::renderColorCodes(text), "html");
+    }
+
+    void darkensColorsThatNobodyCouldRead()
+    {
+        for (const char* code : {"§e", "§f"}) {
+            QTextDocument text;
+            text.setHtml(InfoFrame::renderColorCodes(code + QString("text")));
+            const QColor color = text.allFormats().last().foreground().color();
+            QVERIFY2(Rainbow::contrastRatio(color, Qt::white) > 4.5, code);
+        }
     }
 
     void hidesWhenItHasNothingToSay()
