@@ -5,7 +5,10 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QMenuBar>
+#include <QPointer>
 #include <QStyleFactory>
+#include <QToolBar>
 
 namespace {
 
@@ -29,15 +32,33 @@ private:
     const QPalette m_palette;
 };
 
+void applyStyle(const QString& name, const QPalette& palette)
+{
+    static QPointer<QStyle> style;
+    style = new HintOverrideProxyStyle(QStyleFactory::create(name));
+    QApplication::setStyle(style);
+    QApplication::setPalette(palette);
+    new PaletteKeeper(palette, style);
+    // KDE replaces the style when the player switches the global theme.
+    const auto restore = [=] {
+        if (style) // of a theme that was applied later
+            return;
+        applyStyle(name, palette);
+        for (QWidget* widget : QApplication::allWidgets()) { // KDE's style has given these their own colours
+            if (qobject_cast<QToolBar*>(widget) || qobject_cast<QMenuBar*>(widget))
+                widget->setPalette({});
+        }
+    };
+    QObject::connect(style, &QObject::destroyed, qApp, restore, Qt::QueuedConnection);
+}
+
 } // namespace
 
 void ITheme::apply(bool)
 {
     // Remove the old style sheet first, as Qt would wrap the new style in a proxy for it.
     qApp->setStyleSheet({});
-    QApplication::setStyle(new HintOverrideProxyStyle(QStyleFactory::create(qtTheme())));
-    QApplication::setPalette(colorScheme());
-    new PaletteKeeper(colorScheme(), QApplication::style());
+    applyStyle(qtTheme(), colorScheme());
     qApp->setStyleSheet(appStyleSheet());
     QDir::setSearchPaths("theme", resourceSearchPaths());
 }

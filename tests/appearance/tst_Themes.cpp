@@ -6,7 +6,9 @@
 #include <QApplication>
 #include <QDir>
 #include <QLabel>
+#include <QStyleFactory>
 #include <QTest>
+#include <QToolBar>
 
 class tst_Themes : public QObject
 {
@@ -105,6 +107,18 @@ private slots:
         QApplication::setPalette(Qt::black);
         QCOMPARE(QApplication::palette(), bright);
         QCOMPARE(label.palette().color(QPalette::Window), QColor(Qt::white));
+
+        // KDE also replaces the style when the player switches the global theme, and its style colours tool bars.
+        QToolBar toolBar;
+        for (int time = 0; time < 2; ++time) {
+            QApplication::setStyle(QStyleFactory::create("Windows"));
+            QApplication::setPalette(Qt::black);
+            toolBar.setPalette(Qt::black);
+            QTRY_COMPARE(QApplication::style()->objectName(), "fusion");
+            QCOMPARE(QApplication::palette(), bright);
+            QCOMPARE(toolBar.palette().color(QPalette::Window), QColor(Qt::white));
+            QCOMPARE(QApplication::style()->styleHint(QStyle::SH_ItemView_ActivateItemOnSingleClick), 0);
+        }
     }
 
     void leavesSelectedPicturesTheirColors()
