@@ -26,6 +26,7 @@
 #include "ui/settings/SetupWizard.h"
 
 #include <QAccessible>
+#include <QWindow>
 
 #include <clocale>
 #include <cstdio>
@@ -199,6 +200,13 @@ bool Application::forwardToRunningCopy()
 
     if (isDelivered) {
         m_status = Succeeded;
+        if (platformName() == "xcb") {
+            // Desktops on X11 show a busy pointer until this process shows a window: here, one outside the screen.
+            QWindow window;
+            window.setFlags(Qt::BypassWindowManagerHint);
+            window.setGeometry(-1, -1, 1, 1);
+            window.show();
+        }
     } else if (m_peer->isClient()) {
         std::fputs("Unable to redirect command to already running instance\n", stderr);
         showFatalErrorMessage(tr("The launcher does not answer."),

@@ -202,8 +202,8 @@ QString createDesktopEntry(const QString& destination, const QString& target, co
     if (path.isEmpty())
         return {};
 
-    QString text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + escapeEntryValue(name.simplified()) +
-                   "\nExec=" + entryCommand(target, args) + '\n';
+    QString text = "[Desktop Entry]\nType=Application\nStartupNotify=true\nCategories=Game;\nName=" +
+                   escapeEntryValue(name.simplified()) + "\nExec=" + entryCommand(target, args) + '\n';
     if (const QFileInfo icon(iconPath); icon.isFile())
         text += "Icon=" + escapeEntryValue(icon.absoluteFilePath()) + '\n';
     try {
@@ -230,8 +230,9 @@ void registerUrlScheme(const QString& scheme, const QString& program)
         if (!QFile::remove(path)) // desktops would prefer this entry to the others
             return;
     } else {
-        const QString text = "[Desktop Entry]\nType=Application\nNoDisplay=true\nName=" + BuildConfig.displayName +
-                             "\nExec=" + entryCommand(target, {}) + " %u\nMimeType=" + linkType + ";\n";
+        const QString text =
+            "[Desktop Entry]\nType=Application\nStartupNotify=true\nNoDisplay=true\nName=" + BuildConfig.displayName +
+            "\nExec=" + entryCommand(target, {}) + " %u\nMimeType=" + linkType + ";\n";
         if (QFile old(path); isKnown && old.open(QIODevice::ReadOnly) && old.readAll() == text.toUtf8())
             return;
         try {

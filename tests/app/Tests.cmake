@@ -17,7 +17,7 @@ set_property(TEST tst_SmallScreen APPEND PROPERTY ENVIRONMENT
     TARNWICKLAUNCHER_SERVICES=${PROJECT_SOURCE_DIR}/tests/ui/community/services.json
 )
 
-launcher_test(tst_Program)
+launcher_test(tst_Program ON_DISPLAY)
 add_dependencies(tst_Program tarnwick-launcher)
 
 launcher_test(tst_LocalPeer LINKS app)

@@ -1,9 +1,30 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
+#include <QAbstractNativeEventFilter>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 
 #include <csignal>
+
+namespace {
+
+/// Collects the messages between the programs on an X server.
+struct DesktopMessages : QAbstractNativeEventFilter
+{
+    DesktopMessages() { qApp->installNativeEventFilter(this); }
+
+    bool nativeEventFilter(const QByteArray&, void* event, qintptr*) override
+    {
+        const auto* bytes = static_cast<const char*>(event);
+        constexpr int clientMessage = 33;
+        if ((bytes[0] & 0x7f) == clientMessage)
+            m_texts += QByteArray(bytes + 12); // ends with a zero, if it is short
+        return false;
+    }
+    QByteArrayList m_texts;
+};
+
+} // namespace
 
 /// Tests the built launcher in processes of its own.
 class tst_Program : public QObject
@@ -58,10 +79,14 @@ private slots:
         start(first, {});
         QTRY_VERIFY2_WITH_TIMEOUT(logs("<> Main window shown."), log, 30000);
 
+        const DesktopMessages messages;
         QProcess second;
+        qputenv("DESKTOP_STARTUP_ID", "second");
         start(second, {"a pack.zip", "-I", "tarnwick-launcher://b"});
+        qunsetenv("DESKTOP_STARTUP_ID");
         QVERIFY(second.waitForFinished());
         QCOMPARE(second.exitCode(), 0);
+        QTRY_VERIFY(messages.m_texts.contains("remove: ID=second")); // else the pointer stays busy
         QTRY_VERIFY2(logs("/a pack.zip") && logs("tarnwick-launcher://b"), log);
 
         // With "--launch", the other arguments are not handed over.
@@ -120,5 +145,5 @@ private slots:
     }
 };
 
-QTEST_GUILESS_MAIN(tst_Program)
+QTEST_MAIN(tst_Program)
 #include "tst_Program.moc"
