@@ -29,7 +29,8 @@ QPixmap drawFace(const QByteArray& skinBytes)
     face.fill(Qt::transparent);
     QPainter painter(&face);
     painter.drawImage(0, 0, skin, 8, 8, faceSize, faceSize);
-    painter.drawImage(0, 0, skin, 40, 8, faceSize, faceSize); // the outer layer
+    if (MinecraftAccount::hasOuterHead(skin))
+        painter.drawImage(0, 0, skin, 40, 8, faceSize, faceSize);
     return face;
 }
 
@@ -80,6 +81,19 @@ QUuid MinecraftAccount::uuidFromUsername(const QString& username)
     id[6] = char((id[6] & 0x0f) | 0x30); // UUID version 3
     id[8] = char((id[8] & 0x3f) | 0x80); // the variant of RFC 4122
     return QUuid::fromRfc4122(id);
+}
+
+bool MinecraftAccount::hasOuterHead(const QImage& skin)
+{
+    if (skin.size() != QSize(64, 32))
+        return true;
+    for (int y = 0; y < 32; ++y) {
+        for (int x = 32; x < 64; ++x) {
+            if (qAlpha(skin.pixel(x, y)) < 128)
+                return true;
+        }
+    }
+    return false;
 }
 
 bool MinecraftAccount::needsAttention() const

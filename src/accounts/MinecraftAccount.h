@@ -43,6 +43,9 @@ public:
     static Ptr loadFromJsonV3(const QJsonObject& object);
     /// The id that the game derives from the name of an offline player.
     static QUuid uuidFromUsername(const QString& username);
+    /// Whether to show the outer layer of the head. In an old skin whose right half has no transparent pixel, it would
+    /// be a box around the head.
+    static bool hasOuterHead(const QImage& skin);
 
     QJsonObject saveToJson() { return m_data.saveState(); }
 

@@ -11,6 +11,13 @@
 
 namespace {
 
+QByteArray toPng(const QImage& image)
+{
+    QBuffer png;
+    image.save(&png, "PNG");
+    return png.data();
+}
+
 /// A skin with a red face, half of which is covered by a blue hat.
 QByteArray pngOfSkin()
 {
@@ -20,9 +27,7 @@ QByteArray pngOfSkin()
     painter.fillRect(8, 8, 8, 8, Qt::red);
     painter.fillRect(40, 8, 4, 8, Qt::blue);
     painter.end();
-    QBuffer png;
-    skin.save(&png, "PNG");
-    return png.data();
+    return toPng(skin);
 }
 
 /// An account that signed in during an earlier run.
@@ -131,6 +136,13 @@ private slots:
         QCOMPARE(face.pixelColor(7, 15), QColor(Qt::blue));
         QCOMPARE(face.pixelColor(8, 0), QColor(Qt::red));
         QCOMPARE(account->getFace(8, 8).cacheKey(), account->getFace(8, 8).cacheKey()); // cached after the first call
+
+        QImage oldSkin(64, 32, QImage::Format_RGB32); // its opaque right half is no hat
+        oldSkin.fill(Qt::black);
+        oldSkin.setPixelColor(8, 8, Qt::red);
+        account->accountData()->profile.skin.data = toPng(oldSkin);
+        QCOMPARE(account->getFace(8, 8).toImage().pixelColor(0, 0), QColor(Qt::red));
+
         account->accountData()->profile.skin.data = "no picture";
         QVERIFY(account->getFace().isNull());
     }

@@ -1,6 +1,7 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/skins/SkinModel.h"
 
+#include "accounts/MinecraftAccount.h"
 #include "core/FileSystem.h"
 #include "core/ForeignPicture.h"
 
@@ -17,17 +18,6 @@ void setAlpha(QImage& image, const QRect& area, int alpha)
         for (int x = area.left(); x <= area.right(); ++x)
             line[x] = (line[x] & RGB_MASK) | uint(alpha) << 24;
     }
-}
-
-bool isOpaque(const QImage& image, const QRect& area)
-{
-    for (int y = area.top(); y <= area.bottom(); ++y) {
-        for (int x = area.left(); x <= area.right(); ++x) {
-            if (qAlpha(image.pixel(x, y)) < 128)
-                return false;
-        }
-    }
-    return true;
 }
 
 /// Converts an old skin, which has only one leg and one arm. The others are their mirror images.
@@ -62,11 +52,10 @@ QImage readTexture(const QString& path)
     image.setDevicePixelRatio(1); // "name@2x.png" has a ratio of 2
     image.convertTo(QImage::Format_ARGB32);
     if (image.height() == 32) {
+        const bool hasOuterHead = MinecraftAccount::hasOuterHead(image);
         image = convertLegacySkin(image);
-        // If this area has no transparent pixel, it is no outer layer, and would show as a box around the head.
-        const QRect outerHead(32, 0, 32, 32);
-        if (isOpaque(image, outerHead))
-            setAlpha(image, outerHead, 0);
+        if (!hasOuterHead)
+            setAlpha(image, {32, 0, 32, 32}, 0);
     }
     for (const QRect& innerLayer : {QRect(0, 0, 32, 16), QRect(0, 16, 64, 16), QRect(16, 48, 32, 16)})
         setAlpha(image, innerLayer, 255);
