@@ -1,9 +1,10 @@
 // SPDX-License-Identifier: GPL-3.0-or-later
 #include "ui/common/Markdown.h"
 
-#include <QList>
-
 #include <cmark-gfm-core-extensions.h>
+
+#include <QList>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cstdlib>
@@ -12,13 +13,14 @@
 namespace {
 
 /// The parser gives each row of a table as many cells as its head has, so a few kilobytes could become a million cells.
+/// For a row with thousands of cells, it needs seconds.
 bool mayHaveHugeTable(const QByteArray& text)
 {
     const QList<QByteArray> lines = text.split('\n');
     qsizetype columns = 0;
     for (const QByteArray& line : lines)
         columns = std::max(columns, line.count('|'));
-    return columns * lines.size() > 100'000;
+    return columns * std::max(columns, lines.size()) > 100'000;
 }
 
 } // namespace
@@ -34,8 +36,10 @@ QString markdownToHTML(const QString& markdown)
     const auto enable = [&](const char* extension) {
         cmark_parser_attach_syntax_extension(parser.get(), cmark_find_syntax_extension(extension));
     };
-    enable("autolink");
     enable("strikethrough");
+    static const QRegularExpression longWord("(?<!\\S)\\S{4000}"); // it would take seconds to find addresses there
+    if (!markdown.contains(longWord))
+        enable("autolink");
     if (!mayHaveHugeTable(text))
         enable("table");
 

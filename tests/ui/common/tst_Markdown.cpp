@@ -42,9 +42,9 @@ private slots:
     void leavesOutHugeTables()
     {
         for (const QString lineBreak : {"\n", "\r"}) {
-            const QString head = QString("|a").repeated(500) + lineBreak + QString("|-").repeated(500) + lineBreak;
+            const QString head = QString("|a").repeated(200) + lineBreak + QString("|-").repeated(200) + lineBreak;
             QVERIFY(markdownToHTML(head).contains("<table>"));
-            QVERIFY(!markdownToHTML(head + ("|" + lineBreak).repeated(300)).contains("<table>"));
+            QVERIFY(!markdownToHTML(head + ("|" + lineBreak).repeated(500)).contains("<table>"));
         }
     }
 };
