@@ -47,6 +47,8 @@ function(launcher_test name)
     add_test(NAME ${name} COMMAND ${display} $<TARGET_FILE:${name}>)
     # Keeps tests out of the developer's key ring. Qt 6.8 would leak its request to the desktop's portal.
     set(alone "DBUS_SESSION_BUS_ADDRESS=disabled:;QT_NO_XDG_DESKTOP_PORTAL=1")
+    # Spaces or quotes in the path of the temporary folder would break the scripts and comparisons of some tests.
+    list(APPEND alone TMPDIR=/tmp)
     set(leaks suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
     # The sanitizer of GCC 12 guesses the size of a plugin's thread-local data. When the data begins 16 bytes after a
     # page boundary, the guess is wrong and the leak check crashes. Leaks are found without the guess too.
