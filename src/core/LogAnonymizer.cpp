@@ -39,7 +39,7 @@ void anonymizeLog(QString& log)
         userNameMaskingRule("/run/media/"),
         userNameMaskingRule("/media/", R"((?<![\w\pL.*)-]))"), // not inside a longer path, even a masked one, or a link
         MaskingRule("(?m)^USERNAME=.+", "USERNAME=********"), // in the log of a crash of Java itself, like the next one
-        userNameMaskingRule("hsperfdata_"),
+        userNameMaskingRule("/hsperfdata_"),
         MaskingRule(R"(\(Session ID is [^\)]+\))", "(Session ID is <SESSION_TOKEN>)"),
         MaskingRule(R"(new refresh token: "[^"]+")", "new refresh token: \"<TOKEN>\""),
         MaskingRule(R"(sessionId=[^\s&"'<>)\]]++)", "sessionId=<SESSION_TOKEN>"),
