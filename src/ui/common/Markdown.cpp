@@ -23,11 +23,26 @@ bool mayHaveHugeTable(const QByteArray& text)
     return columns * std::max(columns, lines.size()) > 100'000;
 }
 
+/// The library of Debian 12 copies the address and title of a definition such as "[a]: https://a.example" to each link
+/// that refers to it, so 100 KB could become 600 MB.
+bool mayHaveHugeLinks(const QByteArray& text)
+{
+    qsizetype longest = 0;
+    for (qsizetype start = text.indexOf("]:"), end = 0; start >= 0; start = text.indexOf("]:", end)) {
+        const qsizetype blankLine = text.indexOf("\n\n", start);
+        end = blankLine < 0 ? text.size() : blankLine;
+        longest = std::max(longest, end - start);
+    }
+    return longest * text.count(']') > 10'000'000;
+}
+
 } // namespace
 
 QString markdownToHTML(const QString& markdown)
 {
-    const QByteArray text = markdown.toUtf8().replace("\r\n", "\n").replace('\r', '\n');
+    QByteArray text = markdown.toUtf8().replace("\r\n", "\n").replace('\r', '\n');
+    if (mayHaveHugeLinks(text))
+        text.replace("]:", "]\\:"); // defines nothing
     // Soft line breaks become spaces, as the text was wrapped for another width than the view's.
     constexpr int options = CMARK_OPT_UNSAFE | CMARK_OPT_NOBREAKS;
     const std::unique_ptr<cmark_parser, decltype(&cmark_parser_free)> parser(cmark_parser_new(options),

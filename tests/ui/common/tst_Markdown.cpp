@@ -47,6 +47,13 @@ private slots:
             QVERIFY(!markdownToHTML(head + ("|" + lineBreak).repeated(500)).contains("<table>"));
         }
     }
+
+    void limitsTheLengthOfRepeatedLinks()
+    {
+        const QString links = QString("[a] ").repeated(1000);
+        QVERIFY(markdownToHTML(links + "\n\n[a]: b").contains("href"));
+        QVERIFY(markdownToHTML(links + "\n\n[a]: " + QString("b").repeated(20'000)).size() < 1'000'000);
+    }
 };
 
 QTEST_GUILESS_MAIN(tst_Markdown)
