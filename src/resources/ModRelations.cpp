@@ -23,8 +23,11 @@ ModRelations::ModRelations(const QList<Mod*>& mods)
             note(byId, id, mod);
     }
     for (Mod* mod : mods) {
-        for (const QString& id : mod->dependencies())
-            add(mod, byId.value(id));
+        for (const QString& id : mod->dependencies()) {
+            Mod* const required = byId.value(id);
+            if (required != mod || id == mod->mod_id()) // mods in one file can need each other
+                add(mod, required);
+        }
         const auto record = mod->metadata();
         if (!record)
             continue;

@@ -226,7 +226,8 @@ private slots:
 
     void findsModsByTheirOtherNames()
     {
-        writeArchive("mods/old.jar", {{"mcmod.info", R"([{"modid":"old"}, {"modid":"second"}])"}});
+        writeArchive("mods/old.jar",
+                     {{"mcmod.info", R"([{"modid":"old","requiredMods":["second"]}, {"modid":"second"}])"}});
         makeMods("a>x,y,z,second b=x,y,z x -y");
         QCOMPARE(counts("a"), "3 0");
         QCOMPARE(counts("old"), "0 1");
