@@ -8,9 +8,11 @@ build_packages=(g++ cmake ninja-build pkg-config ccache mold default-jdk-headles
     libgl1-mesa-dev libssl-dev zlib1g-dev libarchive-dev libqrencode-dev libsecret-1-dev
     libcmark-gfm-dev libcmark-gfm-extensions-dev libtomlplusplus-dev libqt6opengl6-dev)
 # Libraries that the launcher loads and programs that it calls at run time.
-run_packages=(fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n
+run_packages=(fonts-dejavu-core qt6-image-formats-plugins qt6-translations-l10n qt6-wayland
     qt6-webview-plugins qml6-module-qtwebview qml6-module-qtquick qml6-module-qtquick-window qml6-module-qtqml
     qml6-module-qtqml-workerscript
+    qml6-module-qtwebengine-controlsdelegates qml6-module-qtquick-controls qml6-module-qtquick-templates
+    qml6-module-qtquick-layouts qml6-module-qtquick-dialogs qml6-module-qt-labs-folderlistmodel
     desktop-file-utils xdg-utils pciutils)
 
 # install_missing <packages>...

@@ -63,6 +63,11 @@ WebView {
         target: webView.engine
         ignoreUnknownSignals: true
 
+        /// Shows the site's own page when a name and a password are missing. The engine would ask for them in English.
+        function onAuthenticationDialogRequested(request) {
+            request.accepted = true
+            request.dialogReject()
+        }
         /// Without a handler, the engine writes the messages of all pages to the launcher's log.
         function onJavaScriptConsoleMessage() {}
         function onNewWindowRequested(request) {

@@ -386,11 +386,11 @@ private slots:
         QNetworkProxyFactory::setApplicationProxyFactory(new SystemProxies);
         refresh();
         run("location = '" + page + '\'');
+        QTRY_COMPARE(proxy.hits(page), 2);
         QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
         qunsetenv("https_proxy");
         refresh();
 
-        QCOMPARE(proxy.hits(page), 2);
         const HttpRequest request = proxy.lastRequest(page);
         QCOMPARE(request.header("Proxy-Authorization"), "Basic " + QByteArray("Steve:secret").toBase64());
         QCOMPARE(request.header("Authorization"), "");
@@ -446,6 +446,22 @@ private slots:
         QCOMPARE(m_opened.value(0), isOpened ? QUrl("https://another.test/") : QUrl());
         for (const char* scheme : {"https", "steam"})
             QDesktopServices::unsetUrlHandler(scheme);
+    }
+
+    /// The web engine crashes the program when the package with its handles for touched text is missing.
+    void takesTouchesOfText()
+    {
+        const QByteArray page = "<input value='words' style='width: 750px; height: 450px'>";
+        m_site->on("/launcher/wiki", Answer(page).with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        const auto tap = [screen = QTest::createTouchDevice()] {
+            QTest::touchEvent(view(), screen).press(0, {60, 230});
+            QTest::touchEvent(view(), screen).release(0, {60, 230});
+        };
+        run("onclick = () => document.title = 'touched'");
+        QTRY_VERIFY((tap(), title() == "touched"));
+        QTRY_VERIFY((run("document.title = 'alive'"), title() == "alive"));
     }
 
 private:
