@@ -15,9 +15,18 @@ WebView {
     signal windowRequested(url address)
     /// Emitted when Tab moves the focus past the last link, or Shift+Tab past the first one.
     signal keyboardLeft(bool forward)
+    /// Emitted for a context menu. The engine's own one is English, and has entries that do nothing here.
+    signal menuRequested(QtObject request)
+    /// Emitted for messages and questions of a page's script, and before the player leaves a page with unsaved text.
+    signal dialogRequested(QtObject request)
 
     function evaluate(script) {
         runJavaScript(script)
+    }
+
+    /// `action` is a `WebEngineView.WebAction`.
+    function trigger(action) {
+        engine.triggerWebAction(action)
     }
 
     /// Freezes a hidden page, unless it is loading or playing sound.
@@ -63,6 +72,16 @@ WebView {
         target: webView.engine
         ignoreUnknownSignals: true
 
+        function onContextMenuRequested(request) {
+            request.accepted = true
+            webView.menuRequested(request)
+        }
+        function onJavaScriptDialogRequested(request) {
+            if (request.type === 2) // `JavaScriptDialogRequest.DialogTypePrompt`, which the engine shows itself
+                return
+            request.accepted = true
+            webView.dialogRequested(request)
+        }
         /// Shows the site's own page when a name and a password are missing. The engine would ask for them in English.
         function onAuthenticationDialogRequested(request) {
             request.accepted = true

@@ -297,6 +297,8 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
     connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
     connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
+    connect(webView, SIGNAL(menuRequested(QObject*)), this, SLOT(showMenu(QObject*)));
+    connect(webView, SIGNAL(dialogRequested(QObject*)), this, SLOT(showDialog(QObject*)));
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
     m_container->setFocusPolicy(Qt::TabFocus);

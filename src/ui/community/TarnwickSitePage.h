@@ -49,6 +49,8 @@ private slots:
     void pageFailed();
     void openInBrowser(const QUrl& link);
     void moveFocusFromView(bool forward);
+    void showMenu(QObject* request);
+    void showDialog(QObject* request);
 
 private:
     enum class State { Unlinked, Loading, Loaded, Failed };

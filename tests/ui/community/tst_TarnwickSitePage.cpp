@@ -4,11 +4,15 @@
 #include "LinkedPlayer.h"
 #include "core/BuildConfig.h"
 #include "kit/CommunityPages.h"
+#include "kit/MessageBoxAnswerer.h"
 #include "kit/Widgets.h"
 #include "net/SystemProxies.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QDesktopServices>
 #include <QLabel>
+#include <QMenu>
 #include <QProcess>
 #include <QQuickItem>
 #include <QQuickView>
@@ -435,17 +439,30 @@ private slots:
         QFETCH(bool, isOpened);
         for (const char* scheme : {"https", "steam"})
             QDesktopServices::setUrlHandler(scheme, this, "takeUrl");
-        const QString page = "<title>trap</title><a %1 onclick='document.title = 1' style='position: fixed; inset: 0'>"
-                             "Click me</a><script>open('https://another.test/unasked')</script>";
-        m_site->on("/launcher/wiki", Answer(page.arg(link).toUtf8()).with("Content-Type", "text/html"));
         m_opened.clear();
-        show(TarnwickSitePage::Wiki);
-        QTRY_COMPARE_WITH_TIMEOUT(title(), "trap", 20000);
+        showLink(link + " onclick='document.title = 1'");
         QTRY_VERIFY((QTest::mouseClick(view(), Qt::LeftButton), title() == "1"));
         QTRY_VERIFY((run("document.title = 2"), title() == "2"));
         QCOMPARE(m_opened.value(0), isOpened ? QUrl("https://another.test/") : QUrl());
         for (const char* scheme : {"https", "steam"})
             QDesktopServices::unsetUrlHandler(scheme);
+    }
+
+    void offersAMenu()
+    {
+        showLink("href='/rules'");
+        const auto texts = [] {
+            QStringList texts;
+            if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+                for (const QAction* entry : menu->actions())
+                    texts += entry->text();
+            return texts.join(", ");
+        };
+        QTest::mouseClick(view(), Qt::RightButton);
+        QTRY_COMPARE(texts(), "Open Link in Browser, Copy Link Address");
+        QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Up);
+        QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+        QTRY_COMPARE(QGuiApplication::clipboard()->text(), "https://tarnwick.test/rules");
     }
 
     /// The web engine crashes the program when the package with its handles for touched text is missing.
@@ -464,7 +481,29 @@ private slots:
         QTRY_VERIFY((run("document.title = 'alive'"), title() == "alive"));
     }
 
+    void showsTheQuestionsOfPages()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        MessageBoxAnswerer player;
+        player.expect("Wiki", QMessageBox::Ok);
+        run("document.title = confirm('<b>Sure?</b>')");
+        QTRY_COMPARE(title(), "true");
+        QCOMPARE(player.texts(), QStringList("<b>Sure?</b>"));
+    }
+
 private:
+    /// Shows a page that is one large link.
+    void showLink(const QString& attributes)
+    {
+        const QString page = "<title>trap</title><a %1 style='position: fixed; inset: 0'>Click me</a>"
+                             "<script>open('https://another.test/unasked')</script>";
+        m_site->on("/launcher/wiki", Answer(page.arg(attributes).toUtf8()).with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "trap", 20000);
+        QTRY_COMPARE(status(), "");
+    }
+
     /// Starts the site for the web view. The launcher's own requests go to the server of `m_player`.
     void startSite()
     {
