@@ -19,6 +19,8 @@ WebView {
     signal menuRequested(QtObject request)
     /// Emitted for messages and questions of a page's script, and before the player leaves a page with unsaved text.
     signal dialogRequested(QtObject request)
+    /// Emitted after `requestClose`, unless the page has unsaved text. The view stays open.
+    signal closeAccepted()
 
     function evaluate(script) {
         runJavaScript(script)
@@ -27,6 +29,10 @@ WebView {
     /// `action` is a `WebEngineView.WebAction`.
     function trigger(action) {
         engine.triggerWebAction(action)
+    }
+
+    function requestClose() {
+        trigger(28) // `WebEngineView.RequestClose`
     }
 
     /// Freezes a hidden page, unless it is loading or playing sound.
@@ -86,6 +92,9 @@ WebView {
         function onAuthenticationDialogRequested(request) {
             request.accepted = true
             request.dialogReject()
+        }
+        function onWindowCloseRequested() {
+            webView.closeAccepted()
         }
         /// Without a handler, the engine writes the messages of all pages to the launcher's log.
         function onJavaScriptConsoleMessage() {}

@@ -142,7 +142,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     m_unloadTimer.setObjectName("unloadTimer");
     m_unloadTimer.setSingleShot(true);
     m_unloadTimer.setInterval(5min);
-    connect(&m_unloadTimer, &QTimer::timeout, this, &TarnwickSitePage::unloadView);
+    connect(&m_unloadTimer, &QTimer::timeout, this, &TarnwickSitePage::requestUnload);
     setFrench(true);
 }
 
@@ -194,15 +194,27 @@ void TarnwickSitePage::updateViewVisibility()
         m_unloadTimer.start();
 }
 
-/// Deletes a web view that the player has not seen for some minutes, to free its memory.
+/// Asks the page whether its view may be deleted, as the player has not seen it for some minutes.
+void TarnwickSitePage::requestUnload()
+{
+    m_unloadTimer.start(); // for the next attempt, if the page is loading or has unsaved text
+    if (m_state != State::Loading)
+        QMetaObject::invokeMethod(m_view->rootObject(), "requestClose");
+}
+
+/// Deletes the web view to free its memory.
 void TarnwickSitePage::unloadView()
 {
-    if (m_state == State::Loading) {
-        m_unloadTimer.start();
+    if (!m_view || m_visibility->isVisible()) // closed by its own script, or shown again meanwhile
         return;
-    }
     if (m_state == State::Loaded)
         m_url = m_view->rootObject()->property("url").toUrl();
+    deleteView();
+}
+
+void TarnwickSitePage::deleteView()
+{
+    m_unloadTimer.stop();
     m_view = nullptr;
     delete std::exchange(m_container, nullptr);
 }
@@ -299,6 +311,7 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
     connect(webView, SIGNAL(menuRequested(QObject*)), this, SLOT(showMenu(QObject*)));
     connect(webView, SIGNAL(dialogRequested(QObject*)), this, SLOT(showDialog(QObject*)));
+    connect(webView, SIGNAL(closeAccepted()), this, SLOT(unloadView()), Qt::QueuedConnection); // deletes the sender
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
     m_container->setFocusPolicy(Qt::TabFocus);

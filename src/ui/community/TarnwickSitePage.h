@@ -51,13 +51,15 @@ private slots:
     void moveFocusFromView(bool forward);
     void showMenu(QObject* request);
     void showDialog(QObject* request);
+    void unloadView();
 
 private:
     enum class State { Unlinked, Loading, Loaded, Failed };
 
     void setState(State state);
     void updateViewVisibility();
-    void unloadView();
+    void requestUnload();
+    void deleteView();
     void recreateView();
     QString discordConnectionStatus() const;
     void onCredentialsChanged();

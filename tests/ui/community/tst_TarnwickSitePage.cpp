@@ -16,6 +16,7 @@
 #include <QProcess>
 #include <QQuickItem>
 #include <QQuickView>
+#include <QSignalSpy>
 #include <QTest>
 
 #include <csignal>
@@ -284,6 +285,42 @@ private slots:
         m_page->show();
         QTRY_COMPARE(url(), "https://tarnwick.test/launcher/wiki/rules?lang=en");
         QTRY_COMPARE(status(), "");
+    }
+
+    void keepsUnsavedText()
+    {
+        m_site->on("/launcher/wiki", Answer("<input style='width: 750px; height: 450px'><script>onbeforeunload = () => "
+                                            "document.querySelector('input').value || null</script>")
+                                         .with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        const auto text = [] {
+            run("document.title = document.querySelector('input').value");
+            return title();
+        };
+        const auto type = [] { // as often as the page needs to be ready
+            QTest::mouseClick(view(), Qt::LeftButton);
+            QTest::keyClick(view(), Qt::Key_A);
+        };
+        QTRY_VERIFY((type(), text().startsWith('a')));
+
+        QSignalSpy questions(webView(), SIGNAL(dialogRequested(QObject*)));
+        m_page->hide();
+        QTRY_VERIFY(!webView()->isVisible());
+        unloadView();
+        QTRY_COMPARE(questions.size(), 1);
+        m_page->show();
+        QTRY_VERIFY(webView()->isVisible());
+        MessageBoxAnswerer player;
+        player.expect("Wiki", QMessageBox::Cancel);
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(player.texts().value(0), "Leave this page? The text that you typed there will be lost.");
+        QTRY_COMPARE(status(), "");
+        QTRY_VERIFY(text().startsWith('a'));
+        player.expect("Wiki", QMessageBox::Ok);
+        findButton(*m_page, "Refresh")->click();
+        QTRY_COMPARE(m_site->hits("/launcher/wiki"), 2);
+        QTRY_VERIFY(unloadView());
     }
 
     /// The map is loaded again with its old session, or with a new one if that has ended.
@@ -562,7 +599,7 @@ private:
         m_page->hide();
         auto* unloadTimer = m_page->findChild<QTimer*>("unloadTimer");
         if (unloadTimer->isActive())
-            unloadTimer->start(0);
+            QMetaObject::invokeMethod(unloadTimer, "timeout");
         return !view();
     }
     static bool isLoading() { return webView()->property("loading").toBool(); }
