@@ -9,7 +9,8 @@ WebView {
     /// The item that renders the pages. On Linux, it is a `WebEngineView`, which has more settings than `WebView`.
     readonly property Item engine: Array.from(children).find(child => child.settings) ?? null
 
-    signal pageReady(url address)
+    /// `hasErrorStatus` is true for a page that the site itself shows instead, as wikis do for missing articles.
+    signal pageReady(url address, bool hasErrorStatus)
     signal pageFailed()
     /// Emitted when the player clicks a link that needs a new window. The view opens none.
     signal windowRequested(url address)
@@ -38,13 +39,6 @@ WebView {
     /// Freezes a hidden page, unless it is loading or playing sound.
     function rest() {
         engine.lifecycleState = Math.min(engine.recommendedState, 1) // `WebEngineView.LifecycleState.Frozen`
-    }
-
-    onLoadingChanged: request => {
-        if (request.status === WebView.LoadSucceededStatus)
-            pageReady(request.url)
-        else if (request.status === WebView.LoadFailedStatus)
-            pageFailed()
     }
 
     Component.onCompleted: {
@@ -78,6 +72,14 @@ WebView {
         target: webView.engine
         ignoreUnknownSignals: true
 
+        function onLoadingChanged(info) {
+            const hasFailed = info.status === 3 // `WebEngineView.LoadFailedStatus`
+            const isFromSite = info.errorDomain === 7 && !info.isErrorPage // `WebEngineView.HttpStatusCodeDomain`
+            if (info.status === 2 || hasFailed && isFromSite)
+                webView.pageReady(info.url, hasFailed)
+            else if (hasFailed)
+                webView.pageFailed()
+        }
         function onContextMenuRequested(request) {
             request.accepted = true
             webView.menuRequested(request)

@@ -305,7 +305,7 @@ bool TarnwickSitePage::createBrowser()
         qWarning() << "There is no web view:" << view->errors();
         return false;
     }
-    connect(webView, SIGNAL(pageReady(QUrl)), this, SLOT(pageReady(QUrl)));
+    connect(webView, SIGNAL(pageReady(QUrl, bool)), this, SLOT(pageReady(QUrl, bool)));
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
     connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
     connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
@@ -387,7 +387,7 @@ void TarnwickSitePage::pageFailed()
         reload();
 }
 
-void TarnwickSitePage::pageReady(const QUrl& url)
+void TarnwickSitePage::pageReady(const QUrl& url, bool hasErrorStatus)
 {
     // The page may have a new process.
     closeSocketsOnExec();
@@ -397,11 +397,15 @@ void TarnwickSitePage::pageReady(const QUrl& url)
             navigate(QUrl("about:blank"));
         return;
     }
+    if (hasErrorStatus && m_isRestoring && m_section == Map) {
+        pageFailed(); // opens the map with a new session
+        return;
+    }
     m_isRestoring = false;
     if (isOurs)
         m_url = url;
     const QString path = isOurs ? url.path(QUrl::FullyDecoded) : QString();
-    if (m_section == Wiki || path.startsWith(mapPath))
+    if (m_section == Wiki || hasErrorStatus || path.startsWith(mapPath))
         setState(State::Loaded);
     else if (path == entryPath && !m_ticket)
         requestTicket();

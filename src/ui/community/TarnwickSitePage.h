@@ -45,7 +45,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private slots:
-    void pageReady(const QUrl& url);
+    void pageReady(const QUrl& url, bool hasErrorStatus);
     void pageFailed();
     void openInBrowser(const QUrl& link);
     void moveFocusFromView(bool forward);

@@ -221,7 +221,7 @@ private slots:
         QCOMPARE(status(), "The page could not load. Try Refresh.");
         QVERIFY(!webView());
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
-        m_site->on("/launcher/wiki", Answer(503, "Come back later."));
+        m_site->on("/launcher/wiki", Answer(503));
         findButton(*m_page, "Refresh")->click();
         QCOMPARE(status(), "Loading…");
         QTRY_COMPARE_WITH_TIMEOUT(status(), "The page could not load. Try Refresh.", 20000);
@@ -381,9 +381,18 @@ private slots:
         QTRY_VERIFY((QTest::keyClick(keyWindow, Qt::Key_A), title() == "a"));
     }
 
+    void showsErrorPagesOfTheSite()
+    {
+        m_site->on("/launcher/wiki", Answer(404, "<title>No such article</title>").with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(title(), "No such article", 20000);
+        QTRY_COMPARE(status(), "");
+        QVERIFY(isViewShown());
+    }
+
     void leadsBackFromDeadLinks()
     {
-        m_site->on("/launcher/wiki/gone", Answer(404, "There is no such page."));
+        m_site->on("/launcher/wiki/gone", Answer(404));
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
         const QString elsewhere = "https://another.test/launcher/wiki";
