@@ -16,6 +16,8 @@ WebView {
     signal windowRequested(url address)
     /// Emitted when Tab moves the focus past the last link, or Shift+Tab past the first one.
     signal keyboardLeft(bool forward)
+    /// Emitted when the page offers a file for download.
+    signal downloadRequested(url address)
     /// Emitted for a context menu. The engine's own one is English, and has entries that do nothing here.
     signal menuRequested(QtObject request)
     /// Emitted for messages and questions of a page's script, and before the player leaves a page with unsaved text.
@@ -36,9 +38,23 @@ WebView {
         trigger(28) // `WebEngineView.RequestClose`
     }
 
+    function exitFullScreen() {
+        trigger(27) // `WebEngineView.ExitFullScreen`
+    }
+
     /// Freezes a hidden page, unless it is loading or playing sound.
     function rest() {
         engine.lifecycleState = Math.min(engine.recommendedState, 1) // `WebEngineView.LifecycleState.Frozen`
+    }
+
+    // The engine passes on the keys that the page does not use, but for Escape only the release.
+    Keys.onReleased: event => {
+        if (event.key === Qt.Key_Escape)
+            exitFullScreen()
+    }
+    onVisibleChanged: {
+        if (!visible)
+            exitFullScreen()
     }
 
     Component.onCompleted: {
@@ -49,6 +65,8 @@ WebView {
         settings.unknownUrlSchemePolicy = 1 // `WebEngineSettings.DisallowUnknownUrlSchemes`
         // Adds failed pages to the history, so that going back from one opens the page before it.
         settings.errorPageEnabled = true
+        settings.javascriptCanAccessClipboard = true // only for writing
+        settings.fullScreenSupportEnabled = true
         engine.focus = true
         engine.activeFocusOnTab = false // otherwise Shift+Tab would move from the page to the engine on Wayland
     }
@@ -69,6 +87,17 @@ WebView {
     Edge { isEnd: false }
 
     Connections {
+        target: webView.engine?.profile ?? null
+        ignoreUnknownSignals: true
+
+        /// All views have the same profile.
+        function onDownloadRequested(download) {
+            if (download.view === webView.engine)
+                webView.downloadRequested(download.url)
+        }
+    }
+
+    Connections {
         target: webView.engine
         ignoreUnknownSignals: true
 
@@ -79,6 +108,9 @@ WebView {
                 webView.pageReady(info.url, hasFailed)
             else if (hasFailed)
                 webView.pageFailed()
+        }
+        function onFullScreenRequested(request) {
+            request.accept() // fills the view
         }
         function onContextMenuRequested(request) {
             request.accepted = true

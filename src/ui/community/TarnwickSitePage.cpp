@@ -308,6 +308,7 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(pageReady(QUrl, bool)), this, SLOT(pageReady(QUrl, bool)));
     connect(webView, SIGNAL(pageFailed()), this, SLOT(pageFailed()));
     connect(webView, SIGNAL(windowRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
+    connect(webView, SIGNAL(downloadRequested(QUrl)), this, SLOT(openInBrowser(QUrl)));
     connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
     connect(webView, SIGNAL(menuRequested(QObject*)), this, SLOT(showMenu(QObject*)));
     connect(webView, SIGNAL(dialogRequested(QObject*)), this, SLOT(showDialog(QObject*)));

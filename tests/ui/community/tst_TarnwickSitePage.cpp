@@ -494,6 +494,37 @@ private slots:
             QDesktopServices::unsetUrlHandler(scheme);
     }
 
+    /// Also with a second view, as all views get their downloads from one profile.
+    void opensDownloadsInTheBrowser()
+    {
+        QDesktopServices::setUrlHandler("https", this, "takeUrl");
+        m_site->on("/map.zip", Answer("PK").with("Content-Type", "application/zip"));
+        m_opened.clear();
+        showLink("href='/map.zip'");
+        QWindow* const link = view();
+        TarnwickSitePage other(TarnwickSitePage::Wiki, &m_player->m_session);
+        other.opened();
+        QTest::mouseClick(link, Qt::LeftButton);
+        QTRY_COMPARE(m_opened, QList<QUrl>{QUrl("https://tarnwick.test/map.zip")});
+        QCOMPARE(status(), "");
+        QDesktopServices::unsetUrlHandler("https");
+    }
+
+    void letsPagesCopyAndFillTheView()
+    {
+        showLink("onclick='navigator.clipboard.writeText(\"/tp 7 7\"); this.requestFullscreen()'");
+        const auto isFull = [] {
+            return webView()->property("engine").value<QObject*>()->property("isFullScreen").toBool();
+        };
+        QTest::mouseClick(view(), Qt::LeftButton);
+        QTRY_COMPARE(QGuiApplication::clipboard()->text(), "/tp 7 7");
+        QTRY_VERIFY(isFull());
+        QTRY_VERIFY((QTest::keyClick(view(), Qt::Key_Escape), !isFull()));
+        QTRY_VERIFY((QTest::mouseClick(view(), Qt::LeftButton), isFull()));
+        m_page->hide();
+        QTRY_VERIFY(!isFull());
+    }
+
     void offersAMenu()
     {
         showLink("href='/rules'");
