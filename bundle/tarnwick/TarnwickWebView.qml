@@ -24,9 +24,11 @@ WebView {
     signal dialogRequested(QtObject request)
     /// Emitted after `requestClose`, unless the page has unsaved text. The view stays open.
     signal closeAccepted()
+    /// Emitted when the page has run a script of `evaluate`.
+    signal evaluated()
 
     function evaluate(script) {
-        runJavaScript(script)
+        runJavaScript(script, () => evaluated())
     }
 
     /// `action` is a `WebEngineView.WebAction`.

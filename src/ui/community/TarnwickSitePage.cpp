@@ -131,7 +131,7 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
 
     connect(m_backButton, &QPushButton::clicked, this, [this] { evaluate("history.back()"); });
     connect(m_connectButton, &QPushButton::clicked, session, &TarnwickSession::start);
-    connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::reload);
+    connect(m_refreshButton, &QPushButton::clicked, this, &TarnwickSitePage::refresh);
     connect(session, &TarnwickSession::credentialsChanged, this, &TarnwickSitePage::onCredentialsChanged);
     connect(session, &TarnwickSession::changed, this, [this] { setState(m_state); });
     connect(m_visibility, &VisibilityWatcher::changed, this, [this](bool isVisible) {
@@ -143,6 +143,13 @@ TarnwickSitePage::TarnwickSitePage(Section section, TarnwickSession* session, QW
     m_unloadTimer.setSingleShot(true);
     m_unloadTimer.setInterval(5min);
     connect(&m_unloadTimer, &QTimer::timeout, this, &TarnwickSitePage::requestUnload);
+    m_answerTimer.setObjectName("answerTimer");
+    m_answerTimer.setSingleShot(true);
+    m_answerTimer.setInterval(5s);
+    connect(&m_answerTimer, &QTimer::timeout, this, [this] {
+        deleteView();
+        reload();
+    });
     setFrench(true);
 }
 
@@ -215,6 +222,7 @@ void TarnwickSitePage::unloadView()
 void TarnwickSitePage::deleteView()
 {
     m_unloadTimer.stop();
+    m_answerTimer.stop();
     m_view = nullptr;
     delete std::exchange(m_container, nullptr);
 }
@@ -269,6 +277,14 @@ void TarnwickSitePage::deleteCookies()
     QMetaObject::invokeMethod(m_view->rootObject(), "deleteAllCookies");
 }
 
+/// Loads the section again, in a new view if the page does not answer, as its script hangs.
+void TarnwickSitePage::refresh()
+{
+    if (evaluate({}))
+        m_answerTimer.start();
+    reload();
+}
+
 void TarnwickSitePage::reload()
 {
     if (QNetworkReply* ticket = m_ticket) {
@@ -312,6 +328,7 @@ bool TarnwickSitePage::createBrowser()
     connect(webView, SIGNAL(keyboardLeft(bool)), this, SLOT(moveFocusFromView(bool)));
     connect(webView, SIGNAL(menuRequested(QObject*)), this, SLOT(showMenu(QObject*)));
     connect(webView, SIGNAL(dialogRequested(QObject*)), this, SLOT(showDialog(QObject*)));
+    connect(webView, SIGNAL(evaluated()), &m_answerTimer, SLOT(stop()));
     connect(webView, SIGNAL(closeAccepted()), this, SLOT(unloadView()), Qt::QueuedConnection); // deletes the sender
     m_view = view.release();
     m_container = createWindowContainer(m_view, this);
@@ -382,6 +399,7 @@ bool TarnwickSitePage::evaluate(const QString& script)
 
 void TarnwickSitePage::pageFailed()
 {
+    m_answerTimer.stop();
     m_url.clear(); // a page that failed to load cannot reload itself
     setState(State::Failed);
     if (std::exchange(m_isRestoring, false)) // the session on the site may have expired
@@ -390,6 +408,7 @@ void TarnwickSitePage::pageFailed()
 
 void TarnwickSitePage::pageReady(const QUrl& url, bool hasErrorStatus)
 {
+    m_answerTimer.stop();
     // The page may have a new process.
     closeSocketsOnExec();
     const bool isOurs = TarnwickSite::isOurs(url); // false after a link to another site

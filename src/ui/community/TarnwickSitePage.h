@@ -61,6 +61,7 @@ private:
     void requestUnload();
     void deleteView();
     void recreateView();
+    void refresh();
     QString discordConnectionStatus() const;
     void onCredentialsChanged();
     void deleteCookies();
@@ -85,6 +86,7 @@ private:
     QUrl m_url;                     ///< the last URL that was requested, or loaded from the site
     QPointer<QNetworkReply> m_ticket;
     QTimer m_unloadTimer{this};    ///< deletes the view after some minutes out of sight
+    QTimer m_answerTimer{this};    ///< replaces the view when its page hangs
     bool m_isRestoring = false;    ///< a new view is loading the page of the deleted one
     State m_state = State::Failed; ///< until the page is first opened
 };

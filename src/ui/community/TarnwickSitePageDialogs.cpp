@@ -68,6 +68,7 @@ void TarnwickSitePage::showMenu(QObject* request)
 void TarnwickSitePage::showDialog(QObject* request)
 {
     enum Type { Alert, Confirm, Prompt, BeforeUnload }; // of `JavaScriptDialogRequest.DialogType`
+    m_answerTimer.stop();
     const int type = request->property("type").toInt();
     const bool isLeaving = type == BeforeUnload;
     const auto answer = [this, request, isLeaving](bool isAccepted) {

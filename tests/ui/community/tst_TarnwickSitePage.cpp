@@ -409,6 +409,25 @@ private slots:
         }
     }
 
+    void endsAPageThatHangs()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        auto* answerTimer = m_page->findChild<QTimer*>("answerTimer");
+        findButton(*m_page, "Refresh")->click();
+        QVERIFY(answerTimer->isActive());
+        QTRY_VERIFY(!answerTimer->isActive());
+        QTRY_COMPARE(status(), "");
+
+        const int engine = enginePid();
+        run("for (;;);");
+        findButton(*m_page, "Refresh")->click();
+        answerTimer->start(0);
+        QTRY_COMPARE(m_site->hits("/launcher/wiki"), 3);
+        QTRY_COMPARE(status(), "");
+        QTRY_VERIFY(::kill(engine, 0) != 0);
+    }
+
     void refreshesAPageThatDoesNotCome()
     {
         m_site->on("/launcher/wiki", Answer::never());
@@ -462,7 +481,7 @@ private slots:
         show(TarnwickSitePage::Wiki);
         QTRY_COMPARE_WITH_TIMEOUT(title(), "Tarnwick · Wiki · Guest", 20000);
         QTRY_COMPARE(status(), ""); // the title comes before the page is loaded
-        const int engine = webView()->property("engine").value<QObject*>()->property("renderProcessPid").toInt();
+        const int engine = enginePid();
         QVERIFY(engine > 0);
         ::kill(engine, SIGKILL);
         QTRY_COMPARE(status(), "The page could not load. Try Refresh.");
@@ -641,6 +660,10 @@ private:
         if (unloadTimer->isActive())
             QMetaObject::invokeMethod(unloadTimer, "timeout");
         return !view();
+    }
+    static int enginePid()
+    {
+        return webView()->property("engine").value<QObject*>()->property("renderProcessPid").toInt();
     }
     static bool isLoading() { return webView()->property("loading").toBool(); }
     /// The address of the loaded page.
