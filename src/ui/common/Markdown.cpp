@@ -33,7 +33,7 @@ bool mayHaveHugeLinks(const QByteArray& text)
         end = blankLine < 0 ? text.size() : blankLine;
         longest = std::max(longest, end - start);
     }
-    return longest * text.count(']') > 10'000'000;
+    return longest * text.count(']') > 50'000'000;
 }
 
 } // namespace

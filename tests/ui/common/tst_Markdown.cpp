@@ -52,7 +52,7 @@ private slots:
     {
         const QString links = QString("[a] ").repeated(1000);
         QVERIFY(markdownToHTML(links + "\n\n[a]: b").contains("href"));
-        QVERIFY(markdownToHTML(links + "\n\n[a]: " + QString("b").repeated(20'000)).size() < 1'000'000);
+        QVERIFY(markdownToHTML(links + "\n\n[a]: " + QString("b").repeated(60'000)).size() < 1'000'000);
     }
 };
 
