@@ -35,8 +35,11 @@ double availableWidth(const QTextDocument* document, int position)
     double width = document->textWidth() - 2 * document->documentMargin();
     if (const QTextTable* const table = QTextCursor(block).currentTable()) {
         const QTextTableCell cell = table->cellAt(position);
-        const double padding = table->format().cellPadding() + cell.format().toTableCellFormat().leftPadding();
-        const double frame = padding + table->format().cellSpacing() + table->format().border();
+        const QTextTableFormat tableFormat = table->format();
+        const double padding = tableFormat.cellPadding() + cell.format().toTableCellFormat().leftPadding();
+        const double frame =
+            padding + tableFormat.cellSpacing() * (cell.columnSpan() + 1) / 2 + 2 * tableFormat.border();
+        width -= tableFormat.leftMargin() + tableFormat.rightMargin();
         width = width * cell.columnSpan() / table->columns() - 2 * frame;
     }
     return std::max(0.0, width - indent * document->indentWidth() - format.leftMargin() - format.rightMargin());

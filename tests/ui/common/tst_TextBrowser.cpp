@@ -130,7 +130,8 @@ void tst_TextBrowser::fitsIntoTheTextAround()
 {
     m_server->on("/a.png", Answer(testPicture(1000, 100)));
     show(QString("<ul><li><img src='%1'></li></ul><blockquote><img src='%1'></blockquote>"
-                 "<table><tr><td><img src='%1'></td><td><img src='%1'></td></tr></table>")
+                 "<table><tr><td><img src='%1'></td><td><img src='%1'></td></tr></table>"
+                 "<blockquote><table border=1><tr><td><img src='%1'></td></tr></table></blockquote>")
              .arg(address("/a.png")));
     const auto areShown = [this] {
         const QList<QSizeF> sizes = imageSizes();
