@@ -310,11 +310,12 @@ QString ResourceDownloadTask::Installation::replaceFiles(const QStringList& oldF
             ResourceRecords::hasRecordedHash(recordOf(enabledName(name)), oldPath))
             continue;
         QString pathInTrash;
-        if (!FS::trash(oldPath, &pathInTrash)) {
+        if (FS::trash(oldPath, &pathInTrash)) {
+            trashed.insert(oldPath, pathInTrash);
+        } else if (QFileInfo::exists(oldPath)) { // otherwise another download has just replaced it
             failure = tr("Could not move %1 to the trash. Move or delete it yourself, and try again.").arg(oldPath);
             break;
         }
-        trashed.insert(oldPath, pathInTrash);
     }
     std::error_code error;
     if (failure.isEmpty())

@@ -279,6 +279,22 @@ private slots:
         QCOMPARE(contentOf("home/Trash/files/" + file), "edited");
     }
 
+    void replacesOneFileByTwoAtOnce()
+    {
+        offer(contentNamed("mod 2"));
+        for (int i = 0; i < 10; ++i) { // often, both find the old file
+            QVERIFY(QDir("mods").removeRecursively());
+            FS::write("mods/own.jar", contentNamed("mod 1"));
+            const auto one = createTask("a.jar", false);
+            const auto other = createTask("b.jar", false);
+            one->start();
+            other->start();
+            QTRY_VERIFY(one->isFinished() && other->isFinished());
+            QCOMPARE(one->failReason() + other->failReason(), "");
+            QVERIFY(!QFile::exists("mods/own.jar"));
+        }
+    }
+
     /// Half of the downloads have the same file name.
     void installsManyAtOnceIntoANewInstance()
     {
