@@ -212,7 +212,7 @@ void TarnwickSitePage::requestUnload()
 /// Deletes the web view to free its memory.
 void TarnwickSitePage::unloadView()
 {
-    if (!m_view || m_visibility->isVisible()) // closed by its own script, or shown again meanwhile
+    if (!m_view || m_visibility->isVisible() || m_state == State::Loading) // in use again
         return;
     if (m_state == State::Loaded)
         m_url = m_view->rootObject()->property("url").toUrl();
