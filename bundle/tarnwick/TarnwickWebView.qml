@@ -9,6 +9,9 @@ WebView {
     /// The item that renders the pages. On Linux, it is a `WebEngineView`, which has more settings than `WebView`.
     readonly property Item engine: Array.from(children).find(child => child.settings) ?? null
 
+    readonly property int requestCloseAction: 28 // `WebEngineView.RequestClose`
+    property bool isBusy: false ///< has not yet run the script of `requestClose`
+
     /// `hasErrorStatus` is true for a page that the site itself shows instead, as wikis do for missing articles.
     signal pageReady(url address, bool hasErrorStatus)
     signal pageFailed()
@@ -36,8 +39,19 @@ WebView {
         engine.triggerWebAction(action)
     }
 
+    /// First waits for the page to run a script, as the engine would close a page that is busy for half a second without
+    /// asking about unsaved text. A page that has not run the script by the next call hangs.
     function requestClose() {
-        trigger(28) // `WebEngineView.RequestClose`
+        if (isBusy) {
+            trigger(requestCloseAction)
+            return
+        }
+        isBusy = true
+        runJavaScript("", () => {
+            isBusy = false
+            if (!visible)
+                trigger(requestCloseAction)
+        })
     }
 
     function exitFullScreen() {

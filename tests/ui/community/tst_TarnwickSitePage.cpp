@@ -307,6 +307,7 @@ private slots:
         QSignalSpy questions(webView(), SIGNAL(dialogRequested(QObject*)));
         m_page->hide();
         QTRY_VERIFY(!webView()->isVisible());
+        run("for (const end = Date.now() + 700; Date.now() < end;);"); // slow, as while a game is starting
         unloadView();
         QTRY_COMPARE(questions.size(), 1);
         m_page->show();
