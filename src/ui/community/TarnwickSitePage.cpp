@@ -204,15 +204,14 @@ void TarnwickSitePage::updateViewVisibility()
 /// Asks the page whether its view may be deleted, as the player has not seen it for some minutes.
 void TarnwickSitePage::requestUnload()
 {
-    m_unloadTimer.start(); // for the next attempt, if the page is loading or has unsaved text
-    if (m_state != State::Loading)
-        QMetaObject::invokeMethod(m_view->rootObject(), "requestClose");
+    m_unloadTimer.start(); // for the next attempt, if the page hangs or has unsaved text
+    QMetaObject::invokeMethod(m_view->rootObject(), "requestClose");
 }
 
 /// Deletes the web view to free its memory.
 void TarnwickSitePage::unloadView()
 {
-    if (!m_view || m_visibility->isVisible() || m_state == State::Loading) // in use again
+    if (!m_view || m_visibility->isVisible()) // in use again
         return;
     if (m_state == State::Loaded)
         m_url = m_view->rootObject()->property("url").toUrl();
@@ -229,6 +228,8 @@ void TarnwickSitePage::deleteView()
 
 void TarnwickSitePage::recreateView()
 {
+    if (!m_view && m_state == State::Loading)
+        reload();
     if (m_view || m_state != State::Loaded)
         return;
     const QUrl place = std::exchange(m_url, {});

@@ -287,6 +287,18 @@ private slots:
         QTRY_COMPARE(status(), "");
     }
 
+    void unloadsPagesThatHangWhileLoading()
+    {
+        m_site->on("/launcher/wiki", Answer("<script>for (;;);</script>").with("Content-Type", "text/html"));
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(m_site->hits("/launcher/wiki"), 1, 20000);
+        QTRY_VERIFY(unloadView());
+        m_site->forget("/launcher/wiki");
+        m_page->show();
+        QTRY_COMPARE(title(), "Tarnwick · Wiki · Guest");
+        QTRY_COMPARE(status(), "");
+    }
+
     void keepsUnsavedText()
     {
         m_site->on("/launcher/wiki", Answer("<input style='width: 750px; height: 450px'><script>onbeforeunload = () => "
