@@ -16,6 +16,7 @@
 #include <QJsonObject>
 #include <QLabel>
 #include <QLibrary>
+#include <QMessageBox>
 #include <QNetworkReply>
 #include <QPushButton>
 #include <QQuickItem>
@@ -283,6 +284,8 @@ void TarnwickSitePage::refresh()
 {
     if (evaluate({}))
         m_answerTimer.start();
+    for (QMessageBox* question : findChildren<QMessageBox*>())
+        question->reject(); // the page waits for the answer
     reload();
 }
 

@@ -68,9 +68,10 @@ void TarnwickSitePage::showMenu(QObject* request)
 void TarnwickSitePage::showDialog(QObject* request)
 {
     enum Type { Alert, Confirm, Prompt, BeforeUnload }; // of `JavaScriptDialogRequest.DialogType`
-    m_answerTimer.stop();
     const int type = request->property("type").toInt();
     const bool isLeaving = type == BeforeUnload;
+    if (isLeaving)
+        m_answerTimer.stop();
     const auto answer = [this, request, isLeaving](bool isAccepted) {
         QMetaObject::invokeMethod(request, isAccepted ? "dialogAccept" : "dialogReject");
         if (isLeaving && !isAccepted && m_state == State::Loading)
@@ -92,5 +93,7 @@ void TarnwickSitePage::showDialog(QObject* request)
         button->setText(text("Annuler", "Cancel"));
     request->setParent(box); // otherwise, QML would delete it
     connect(box, &QDialog::finished, this, [answer](int button) { answer(button == QMessageBox::Ok); });
-    box->open();
+    // A page that asks again and again must not lock the player out of the launcher.
+    box->setWindowModality(isLeaving ? Qt::WindowModal : Qt::NonModal);
+    box->show();
 }

@@ -441,6 +441,23 @@ private slots:
         QTRY_VERIFY(::kill(engine, 0) != 0);
     }
 
+    void endsAPageThatAsksForEver()
+    {
+        show(TarnwickSitePage::Wiki);
+        QTRY_COMPARE_WITH_TIMEOUT(status(), "", 20000);
+        run("for (;;) alert('You won!')");
+        QTRY_VERIFY(m_page->findChild<QMessageBox*>());
+        const QPointer first = m_page->findChild<QMessageBox*>();
+        QVERIFY(!first->isModal());
+        findButton(*m_page, "Refresh")->click();
+        QTRY_VERIFY(!first && m_page->findChild<QMessageBox*>());
+        auto* answerTimer = m_page->findChild<QTimer*>("answerTimer");
+        QVERIFY(answerTimer->isActive());
+        answerTimer->start(0);
+        QTRY_COMPARE(m_site->hits("/launcher/wiki"), 2);
+        QTRY_COMPARE(status(), "");
+    }
+
     void refreshesAPageThatDoesNotCome()
     {
         m_site->on("/launcher/wiki", Answer::never());
