@@ -40,7 +40,7 @@ bool openLink(const QUrl& link)
         if (link.scheme() == scheme)
             return openUrl(link);
     }
-    qWarning() << "Not opening a link of another kind:" << StringUtils::withoutSecrets(link).toDisplayString();
+    qWarning() << "Not opening a link of another kind:" << link.scheme(); // `data:` links contain whole files
     return false;
 }
 

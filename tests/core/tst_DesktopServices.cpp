@@ -58,8 +58,9 @@ private slots:
         for (const char* link : {"https://example.org/a", "mailto:a@example.org", "HTTP://example.org"})
             QVERIFY(DesktopServices::openLink(QUrl(link)));
         QCOMPARE(m_opened.size(), 3);
-        QTest::ignoreMessage(QtWarningMsg, "Not opening a link of another kind: \"custom://run/it\"");
-        for (const char* link : {"custom://run/it?code=1", "file:///usr/bin/env", "/usr/bin/env", "", "javascript:1"})
+        QTest::ignoreMessage(QtWarningMsg, "Not opening a link of another kind: \"data\"");
+        for (const char* link :
+             {"data:,secret", "custom://run/it", "file:///usr/bin/env", "/usr/bin/env", "", "javascript:1"})
             QVERIFY(!DesktopServices::openLink(QUrl(link)));
         QCOMPARE(m_opened.size(), 3);
     }
