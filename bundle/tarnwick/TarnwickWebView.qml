@@ -9,7 +9,6 @@ WebView {
     /// The item that renders the pages. On Linux, it is a `WebEngineView`, which has more settings than `WebView`.
     readonly property Item engine: Array.from(children).find(child => child.settings) ?? null
 
-    readonly property int requestCloseAction: 28 // `WebEngineView.RequestClose`
     property bool isBusy: false ///< has not yet run the script of `requestClose`
 
     /// `hasErrorStatus` is true for a page that the site itself shows instead, as wikis do for missing articles.
@@ -43,14 +42,14 @@ WebView {
     /// asking about unsaved text. A page that has not run the script by the next call hangs.
     function requestClose() {
         if (isBusy) {
-            trigger(requestCloseAction)
+            closeAccepted()
             return
         }
         isBusy = true
         runJavaScript("", () => {
             isBusy = false
             if (!visible)
-                trigger(requestCloseAction)
+                trigger(28) // `WebEngineView.RequestClose`
         })
     }
 
@@ -69,6 +68,7 @@ WebView {
             exitFullScreen()
     }
     onVisibleChanged: {
+        isBusy = false
         if (!visible)
             exitFullScreen()
     }
