@@ -322,6 +322,9 @@ private slots:
         run("for (const end = Date.now() + 700; Date.now() < end;);"); // slow, as while a game is starting
         unloadView();
         QTRY_COMPARE(questions.size(), 1);
+        QTRY_VERIFY(isFrozen());
+        unloadView();
+        QTRY_COMPARE(questions.size(), 2);
         m_page->show();
         QTRY_VERIFY(webView()->isVisible());
         MessageBoxAnswerer player;
